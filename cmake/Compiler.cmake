@@ -1,0 +1,21 @@
+# Flags of every target: warnings, sanitizers, and a linker that drops what is not used.
+
+set(TIDEWELL_SANITIZE "" CACHE STRING "Sanitizers to build with: address, thread or none")
+
+add_compile_options(-Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Wimplicit-fallthrough
+                    -Wno-deprecated-declarations) # libstdc++ 12 uses in stable_sort what it deprecates
+add_link_options(-fuse-ld=lld-19 -Wl,--as-needed)
+include_directories("${CMAKE_SOURCE_DIR}")
+
+if(CMAKE_BUILD_TYPE STREQUAL "Debug")
+  add_compile_options(-Werror -O1 -fno-omit-frame-pointer)
+endif()
+
+if(TIDEWELL_SANITIZE STREQUAL "address")
+  # Coverage for the fuzz targets: they must see into the engine they are linked with.
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fsanitize=fuzzer-no-link)
+  add_link_options(-fsanitize=address,undefined)
+elseif(TIDEWELL_SANITIZE STREQUAL "thread")
+  add_compile_options(-fsanitize=thread)
+  add_link_options(-fsanitize=thread)
+endif()

@@ -1,0 +1,9 @@
+# Everything from outside, found once. script/setup installs the packages behind these names.
+
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+find_package(ICU REQUIRED COMPONENTS uc i18n data)
+find_package(OpenSSL 3 REQUIRED COMPONENTS Crypto)
+find_package(ZLIB REQUIRED)
+find_package(Qt6 REQUIRED COMPONENTS Core)

@@ -1,0 +1,66 @@
+#include "platform/Text.h"
+
+#include "platform/Check.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <unicode/ustring.h>
+#include <unicode/utf8.h>
+
+namespace platform {
+
+namespace {
+
+constexpr UChar32 replacement = 0xFFFD;
+
+} // namespace
+
+std::string formatted(const char* format, ...) {
+    std::va_list arguments;
+    va_start(arguments, format);
+    std::va_list again;
+    va_copy(again, arguments);
+    const int length = std::vsnprintf(nullptr, 0, format, arguments);
+    va_end(arguments);
+    CHECK(length >= 0);
+    std::string text(static_cast<std::size_t>(length), '\0');
+    std::vsnprintf(text.data(), text.size() + 1, format, again);
+    va_end(again);
+    return text;
+}
+
+std::u16string utf16FromUtf8(std::string_view text) {
+    std::u16string result;
+    result.resize(text.size()); // UTF-16 never needs more units than UTF-8 needs bytes
+    std::int32_t length = 0;
+    UErrorCode status = U_ZERO_ERROR;
+    u_strFromUTF8WithSub(result.data(), static_cast<std::int32_t>(result.size()), &length, text.data(),
+                         static_cast<std::int32_t>(text.size()), replacement, nullptr, &status);
+    CHECK(U_SUCCESS(status));
+    result.resize(static_cast<std::size_t>(length));
+    return result;
+}
+
+std::string utf8FromUtf16(std::u16string_view text) {
+    std::string result;
+    result.resize(text.size() * 3);
+    std::int32_t length = 0;
+    UErrorCode status = U_ZERO_ERROR;
+    u_strToUTF8WithSub(result.data(), static_cast<std::int32_t>(result.size()), &length, text.data(),
+                       static_cast<std::int32_t>(text.size()), replacement, nullptr, &status);
+    CHECK(U_SUCCESS(status));
+    result.resize(static_cast<std::size_t>(length));
+    return result;
+}
+
+bool isValidUtf8(std::string_view text) {
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+    for (std::size_t at = 0; at < text.size();) {
+        UChar32 scalar = 0;
+        U8_NEXT(bytes, at, text.size(), scalar);
+        if (scalar < 0) return false;
+    }
+    return true;
+}
+
+} // namespace platform

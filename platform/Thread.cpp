@@ -1,0 +1,46 @@
+#include "platform/Thread.h"
+
+#include <atomic>
+#include <pthread.h>
+#include <unistd.h>
+#include <utility>
+
+namespace platform {
+
+namespace {
+
+std::string& threadName() {
+    thread_local std::string name;
+    return name;
+}
+
+} // namespace
+
+ThreadId currentThreadId() {
+    static std::atomic<std::uint64_t> last{0};
+    thread_local const ThreadId id{last.fetch_add(1, std::memory_order_relaxed) + 1};
+    return id;
+}
+
+const std::string& currentThreadName() {
+    return threadName();
+}
+
+void nameCurrentThread(std::string name) {
+    pthread_setname_np(pthread_self(), kernelThreadName(name).c_str());
+    threadName() = std::move(name);
+}
+
+bool isMainThread() {
+    thread_local const bool isMain = gettid() == getpid();
+    return isMain;
+}
+
+std::string kernelThreadName(const std::string& name) {
+    constexpr std::size_t room = 15;
+    if (name.size() <= room) return name;
+    constexpr std::size_t head = 5;
+    return name.substr(0, head) + "~" + name.substr(name.size() - (room - head - 1));
+}
+
+} // namespace platform

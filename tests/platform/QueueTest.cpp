@@ -1,0 +1,107 @@
+#include "platform/ManualQueue.h"
+#include "platform/SerialQueue.h"
+#include "platform/Thread.h"
+
+#include <algorithm>
+#include <atomic>
+#include <gtest/gtest.h>
+#include <semaphore>
+#include <thread>
+
+using namespace platform;
+
+TEST(SerialQueue, runsJobsOfManyThreadsOneAtATimeAndEachThreadsInOrder) {
+    constexpr int threads = 4;
+    constexpr int jobsEach = 1000;
+    SerialQueue queue("test");
+    std::vector<std::vector<int>> seen(threads); // unguarded: only the queue touches it
+    std::vector<std::thread> callers;
+    for (int t = 0; t < threads; ++t)
+        callers.emplace_back([&, t] {
+            for (int i = 0; i < jobsEach; ++i) queue.async([&, t, i] { seen[t].push_back(i); });
+        });
+    for (std::thread& caller : callers) caller.join();
+
+    for (const auto& order : queue.sync([&] { return seen; })) {
+        EXPECT_EQ(order.size(), jobsEach);
+        EXPECT_TRUE(std::ranges::is_sorted(order));
+    }
+}
+
+TEST(SerialQueue, runsDelayedJobsByTheirTimeAndTakesThemBack) {
+    SerialQueue queue("test");
+    std::string order;
+    std::binary_semaphore done{0};
+    const Instant now = Clock::now();
+    queue.at(now + 30ms, [&] {
+        order += 'c';
+        done.release();
+    });
+    const Queue::Delayed unwanted = queue.at(now + 20ms, [&] { order += 'x'; });
+    queue.at(now + 10ms, [&] { order += 'b'; });
+    queue.async([&] { order += 'a'; });
+    EXPECT_TRUE(queue.cancel(unwanted));
+    EXPECT_FALSE(queue.cancel(unwanted));
+    done.acquire();
+    EXPECT_EQ(order, "abc");
+    EXPECT_GE(Clock::now(), now + 30ms);
+}
+
+TEST(SerialQueue, mayBeDroppedByItsOwnJobAndStillRunsWhatItWasGiven) {
+    std::binary_semaphore done{0};
+    auto queue = std::make_unique<SerialQueue>("test");
+    SerialQueue& itself = *queue;
+    itself.async([&, owned = std::move(queue)]() mutable {
+        owned->after(5ms, [&] { done.release(); });
+        owned.reset();
+    });
+    EXPECT_TRUE(done.try_acquire_for(5s));
+}
+
+TEST(SerialQueue, letsGoOfAJobRightAfterItRan) {
+    SerialQueue queue("test");
+    auto held = std::make_shared<int>();
+    const std::weak_ptr<int> watched = held;
+    queue.async([held = std::move(held)] {});
+    EXPECT_TRUE(queue.sync([&] { return watched.expired(); }));
+}
+
+TEST(Timer, firesForItsLastMomentOnly) {
+    auto queue = std::make_shared<ManualQueue>();
+    int fired = 0;
+    Timer timer(queue, [&] { ++fired; });
+    const Instant start = Clock::now();
+    timer.arm(start);
+    timer.arm(start + 1h);
+    queue->turn();
+    EXPECT_EQ(fired, 0);
+    timer.arm(start + 5ms);
+    EXPECT_TRUE(queue->turnUntil([&] { return fired > 0; }));
+    timer.arm(start);
+    timer.cancel();
+    queue->turn();
+    EXPECT_EQ(fired, 1);
+}
+
+TEST(ManualQueue, runsWhatOtherThreadsGiveWhenItsOwnerTurnsIt) {
+    ManualQueue queue;
+    std::atomic<int> answer = 0;
+    std::thread other([&] {
+        EXPECT_FALSE(queue.isCurrent());
+        answer = queue.sync([&] { return queue.isCurrent() ? 42 : 0; });
+    });
+    EXPECT_TRUE(queue.turnUntil([&] { return answer != 0; }));
+    other.join();
+    EXPECT_EQ(answer, 42);
+}
+
+TEST(Thread, keepsTheFullNameAndShowsLinuxItsEnds) {
+    std::thread([] {
+        nameCurrentThread("cobaltine-io-timers");
+        EXPECT_EQ(currentThreadName(), "cobaltine-io-timers");
+        char shown[16];
+        pthread_getname_np(pthread_self(), shown, sizeof shown);
+        EXPECT_STREQ(shown, "cobal~io-timers");
+        EXPECT_FALSE(isMainThread());
+    }).join();
+}

@@ -1,0 +1,36 @@
+#include "tools/vt/Command.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <vector>
+
+namespace {
+
+using vt::BadArguments;
+using vt::Command;
+
+/// Each command stands in a file of its own.
+const std::vector<Command> commands{};
+
+int run(vt::Arguments arguments) {
+    if (arguments.empty()) throw BadArguments("which command? See vt --help");
+    if (arguments[0] == "--help") {
+        for (const Command& command : commands)
+            std::printf("vt %s %s\n", std::string(command.name).c_str(), std::string(command.usage).c_str());
+        return 0;
+    }
+    const auto command = std::ranges::find(commands, arguments[0], &Command::name);
+    if (command == commands.end()) throw BadArguments("no command '" + std::string(arguments[0]) + "'");
+    return command->run(arguments.subspan(1));
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    try {
+        return run(std::vector<std::string_view>(argv + 1, argv + argc));
+    } catch (const BadArguments& error) {
+        std::fprintf(stderr, "vt: %s\n", error.what());
+        return 2;
+    }
+}
