@@ -63,4 +63,23 @@ bool isValidUtf8(std::string_view text) {
     return true;
 }
 
+char32_t takeScalar(std::string_view& text) {
+    CHECK(!text.empty());
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+    std::size_t at = 0;
+    UChar32 scalar = 0;
+    U8_NEXT_OR_FFFD(bytes, at, text.size(), scalar);
+    text.remove_prefix(at);
+    return static_cast<char32_t>(scalar);
+}
+
+void appendScalar(std::string& text, char32_t scalar) {
+    std::uint8_t bytes[U8_MAX_LENGTH];
+    std::size_t length = 0;
+    UBool isInvalid = false;
+    U8_APPEND(bytes, length, sizeof bytes, static_cast<UChar32>(scalar), isInvalid);
+    if (isInvalid) return appendScalar(text, replacement);
+    text.append(bytes, bytes + length);
+}
+
 } // namespace platform

@@ -34,6 +34,19 @@ TEST(Text, replacesWhatIsIllFormedInEitherDirection) {
         EXPECT_FALSE(isValidUtf8(text));
 }
 
+TEST(Text, isTakenApartAndPutTogetherByScalars) {
+    std::string_view rest = "aя😀\xE2\x82z\xFF";
+    std::u32string scalars;
+    while (!rest.empty()) scalars += takeScalar(rest);
+    EXPECT_EQ(scalars, U"aя😀\uFFFDz\uFFFD");
+
+    std::string text;
+    for (const char32_t scalar : {U'a', U'я', U'😀', char32_t{0xD800}, char32_t{0x110000}}) {
+        appendScalar(text, scalar);
+    }
+    EXPECT_EQ(text, "aя😀\uFFFD\uFFFD");
+}
+
 namespace {
 
 std::vector<std::u16string> allMatches(RegexMatcher matcher) {
