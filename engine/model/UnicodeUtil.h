@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/model/RegionalIndicatorWidth.h"
 #include "engine/model/UnicodeTables.h"
 #include "platform/Check.h"
 
@@ -11,9 +12,6 @@
 #include <string_view>
 
 namespace cobaltine {
-
-/// The columns of a regional indicator that stands alone. Two of them, a flag, always take two.
-enum class RegionalIndicatorWidth : std::uint8_t { wide, narrow };
 
 /// The engine's own Unicode data, so that a character's width never depends on the machine it runs on.
 ///

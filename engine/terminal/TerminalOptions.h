@@ -4,6 +4,7 @@
 #include "engine/graphics/ImageConfiguration.h"
 #include "engine/graphics/KittyClipboard.h"
 #include "engine/model/Color.h"
+#include "engine/model/RegionalIndicatorWidth.h"
 #include "engine/terminal/CursorStyle.h"
 #include "platform/Clamped.h"
 
@@ -13,9 +14,6 @@
 #include <string>
 
 namespace cobaltine {
-
-/// How wide a flag made of two regional indicators is.
-enum class RegionalIndicatorWidth { wide, narrow };
 
 /// What a host decides about a terminal when it makes one.
 struct TerminalOptions {
