@@ -1,0 +1,93 @@
+#pragma once
+
+#include "platform/Uuid.h"
+
+#include <chrono>
+#include <cstdint>
+#include <expected>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tidewell {
+
+/// The time of a change, in whole milliseconds: so it survives being written and read.
+using Timestamp = std::chrono::sys_time<std::chrono::milliseconds>;
+Timestamp timestampNow();
+
+/// How a session proves to a host who the user is.
+enum class AuthMethod { key, password, agent };
+
+std::string_view nameOf(AuthMethod method);
+std::optional<AuthMethod> authMethodNamed(std::string_view name);
+
+/// One server. A new one has a fresh id and counts as changed now.
+struct HostEntry {
+    platform::Uuid id = platform::Uuid::random();
+    std::string label{};
+    std::string group{};
+    std::string hostname{};
+    std::int64_t port = 22;
+    std::string username{}; ///< empty lets ssh choose
+    AuthMethod auth = AuthMethod::key;
+    std::optional<platform::Uuid> keyId{};
+    std::string password{}; ///< for `AuthMethod::password` the login password, else one for sudo
+    std::optional<platform::Uuid> jumpHostId{};
+    std::string notes{};
+    std::string color{};
+    Timestamp updatedAt = timestampNow();
+    bool deleted = false;
+
+    bool operator==(const HostEntry&) const = default;
+
+    /// "user@host:port", without the parts that go without saying.
+    std::string displayAddress() const;
+};
+
+struct SSHKeyEntry {
+    platform::Uuid id = platform::Uuid::random();
+    std::string name{};
+    std::string privateKey{}; ///< OpenSSH text
+    std::string passphrase{};
+    std::string publicKey{}; ///< OpenSSH line
+    Timestamp updatedAt = timestampNow();
+    bool deleted = false;
+
+    bool operator==(const SSHKeyEntry&) const = default;
+};
+
+/// A command kept for use in a terminal.
+struct SnippetEntry {
+    platform::Uuid id = platform::Uuid::random();
+    std::string name{};
+    std::string command{};
+    Timestamp updatedAt = timestampNow();
+    bool deleted = false;
+
+    bool operator==(const SnippetEntry&) const = default;
+};
+
+/// All that the vault protects, in the clear.
+///
+/// A deleted entry stays in its list as a tombstone, `deleted` and otherwise empty, so that the deletion
+/// reaches the other copies of the vault.
+struct VaultData {
+    std::int64_t version = 1;
+    std::vector<HostEntry> hosts{};
+    std::vector<SSHKeyEntry> keys{};
+    std::vector<SnippetEntry> snippets{};
+
+    bool operator==(const VaultData&) const = default;
+
+    /// Compact JSON with sorted keys.
+    std::string json() const;
+    /// Lenient: what is missing or of a wrong type takes its default, an entry without a valid id is left
+    /// out. Fails, with the reader's own words, only when the text is no JSON object.
+    static std::expected<VaultData, std::string> fromJson(std::string_view text);
+
+    /// Forgets the tombstones that are older than 180 days.
+    void purgeTombstones(Timestamp now);
+};
+
+} // namespace tidewell
