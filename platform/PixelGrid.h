@@ -4,17 +4,22 @@
 
 namespace platform {
 
-/// The one way to whole device pixels. Computed positions miss a pixel's edge by a hair (12.000000000000002),
-/// which would break lines and let blocks spill, so they are first taken to 1/1024 pixel. Halves go away from
-/// zero, on every drawing road alike.
+/// Takes out the hair by which a computed position misses a pixel's edge (12.000000000000002), to 1/1024
+/// pixel.
+inline double steadied(double position) {
+    return std::round(position * 1024) / 1024;
+}
+
+/// The one way to whole device pixels, on every drawing road alike: otherwise lines break and blocks spill at
+/// fractional scales. Halves go away from zero.
 inline double nearestPixel(double position) {
-    return std::round(std::round(position * 1024) / 1024);
+    return std::round(steadied(position));
 }
 inline double pixelBelow(double position) {
-    return std::floor(std::round(position * 1024) / 1024);
+    return std::floor(steadied(position));
 }
 inline double pixelAbove(double position) {
-    return std::ceil(std::round(position * 1024) / 1024);
+    return std::ceil(steadied(position));
 }
 
 } // namespace platform

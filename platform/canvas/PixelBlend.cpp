@@ -1,0 +1,113 @@
+#include "platform/canvas/PixelBlend.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace platform {
+
+namespace {
+
+/// The channels of two pixels, with room for their products.
+using Pair [[gnu::vector_size(16)]] = std::uint16_t;
+using PairBytes [[gnu::vector_size(8)]] = std::uint8_t;
+using Bytes [[gnu::vector_size(16)]] = std::uint8_t;
+
+Pair widened(PairBytes bytes) {
+    return __builtin_convertvector(bytes, Pair);
+}
+
+/// a * b / 255, rounded to the nearest.
+Pair product(Pair a, Pair b) {
+    const Pair sum = a * b + 128;
+    return (sum + (sum >> 8)) >> 8;
+}
+
+struct Quad {
+    Pair low;
+    Pair high;
+};
+
+Quad quadOf(Bytes bytes) {
+    return {widened(__builtin_shufflevector(bytes, bytes, 0, 1, 2, 3, 4, 5, 6, 7)),
+            widened(__builtin_shufflevector(bytes, bytes, 8, 9, 10, 11, 12, 13, 14, 15))};
+}
+
+Quad loaded(const std::uint32_t* pixels) {
+    Bytes bytes;
+    std::memcpy(&bytes, pixels, sizeof bytes);
+    return quadOf(bytes);
+}
+
+void store(std::uint32_t* pixels, const Quad& quad) {
+    const PairBytes halves[] = {__builtin_convertvector(quad.low, PairBytes),
+                                __builtin_convertvector(quad.high, PairBytes)};
+    std::memcpy(pixels, halves, sizeof halves);
+}
+
+Pair repeated(std::uint32_t pixel) {
+    PairBytes bytes;
+    const std::uint32_t both[] = {pixel, pixel};
+    std::memcpy(&bytes, both, sizeof bytes);
+    return widened(bytes);
+}
+
+/// Four coverages, each spread over the channels of its pixel.
+Quad spread(std::uint32_t coverages) {
+    Bytes bytes{};
+    std::memcpy(&bytes, &coverages, sizeof coverages);
+    return quadOf(__builtin_shufflevector(bytes, bytes, 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3));
+}
+
+/// Calls `blend(pixels, index)` for every four pixels, and for what is left on a copy with room for four.
+template <typename Blend>
+void forFours(std::uint32_t* pixels, int count, Blend blend) {
+    int index = 0;
+    for (; index + 4 <= count; index += 4) blend(pixels + index, index, 4);
+    if (const int rest = count - index; rest > 0) {
+        std::uint32_t copy[4] = {};
+        std::copy_n(pixels + index, rest, copy);
+        blend(copy, index, rest);
+        std::copy_n(copy, rest, pixels + index);
+    }
+}
+
+} // namespace
+
+void blendRow(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage) {
+    const Pair part = Pair{} + coverage;
+    const Pair color = product(repeated(ink.color), part);
+    const Pair kept = 255 - product(repeated(ink.weight), part);
+    forFours(pixels, count, [&](std::uint32_t* four, int, int) {
+        const auto [low, high] = loaded(four);
+        store(four, {color + product(low, kept), color + product(high, kept)});
+    });
+}
+
+void blendRow(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8_t* coverage) {
+    const Pair color = repeated(ink.color);
+    const Pair weight = repeated(ink.weight);
+    const auto mixed = [&](Pair there, Pair part) {
+        return product(color, part) + product(there, 255 - product(weight, part));
+    };
+    forFours(pixels, count, [&](std::uint32_t* four, int index, int used) {
+        std::uint32_t parts = 0;
+        if (used == 4)
+            std::memcpy(&parts, coverage + index, 4);
+        else
+            std::memcpy(&parts, coverage + index, std::size_t(used));
+        if (parts == 0) return;
+        const Quad there = loaded(four);
+        const Quad part = spread(parts);
+        store(four, {mixed(there.low, part.low), mixed(there.high, part.high)});
+    });
+}
+
+void blendRow(std::uint32_t* pixels, int count, const std::uint32_t* above) {
+    for (int index = 0; index < count; ++index) {
+        const std::uint32_t color = above[index];
+        const std::uint32_t alpha = color >> 24;
+        if (alpha != 0) blendRow(pixels + index, 1, Ink{color, alpha * 0x01010101U}, std::uint8_t{255});
+    }
+}
+
+} // namespace platform
