@@ -1,0 +1,54 @@
+#pragma once
+
+#include "platform/Descriptor.h"
+#include "platform/Time.h"
+
+#include <string>
+#include <sys/types.h>
+#include <vector>
+
+namespace platform {
+
+/// A program that does some work for this one, unseen. It leads a session of its own without a terminal, so
+/// that it can ask nobody anything, and gets nothing of ours but what its command names.
+class HelperProgram {
+  public:
+    struct Command {
+        std::string path;
+        std::vector<std::string> arguments;   ///< without the program's own name
+        std::vector<std::string> environment; ///< all of it, each "NAME=value"
+        std::string input = {};               ///< what it reads from standard input
+    };
+
+    struct Result {
+        int status = -1;    ///< as a shell counts it; -1 when the program did not start or was too slow
+        std::string output; ///< standard output and error, or why the program did not start
+    };
+
+    /// Runs a program to its end. Past the limit everything in its session is killed.
+    static Result run(const Command& command, Duration limit);
+
+    /// Starts a program that works until it is stopped. When it doesn't start, it just isn't running.
+    explicit HelperProgram(const Command& command) : HelperProgram(command, Descriptor()) {}
+    ~HelperProgram() { stop(); }
+    HelperProgram(const HelperProgram&) = delete;
+    HelperProgram& operator=(const HelperProgram&) = delete;
+
+    bool isRunning() const { return process_ && !endsBefore(Clock::now()); }
+
+    /// Asks the program to end and waits for that; kills its session when it doesn't listen.
+    void stop();
+
+  private:
+    HelperProgram(const Command& command, Descriptor output);
+
+    bool endsBefore(Instant deadline) const;
+    void killSession() const;
+    int reap();
+
+    pid_t leader_ = 0;   ///< of its session
+    Descriptor process_; ///< open until the program is reaped
+    int startError_ = 0;
+};
+
+} // namespace platform

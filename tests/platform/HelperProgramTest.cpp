@@ -1,0 +1,80 @@
+#include "platform/HelperProgram.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+#include <thread>
+
+using namespace platform;
+
+namespace {
+
+HelperProgram::Command shell(std::string script, std::string input = {}) {
+    return {.path = "/bin/sh",
+            .arguments = {"-c", std::move(script)},
+            .environment = {"PATH=/usr/bin:/bin", "ONLY=this"},
+            .input = std::move(input)};
+}
+
+/// Ended but not yet reaped counts as gone.
+bool isGone(pid_t process) {
+    std::ifstream file("/proc/" + std::to_string(process) + "/stat");
+    std::string number, name, state;
+    return !(file >> number >> name >> state) || state == "Z" || state == "X";
+}
+
+bool becomesTrue(const std::function<bool()>& condition) {
+    for (int i = 0; i < 200 && !condition(); ++i) std::this_thread::sleep_for(10ms);
+    return condition();
+}
+
+} // namespace
+
+TEST(HelperProgram, hasInputOutputAndStatus) {
+    const std::string large(300'000, 'x'); // more than a pipe holds
+    const auto result = HelperProgram::run(shell("cat; echo wrong >&2; exit 3", large), 10s);
+    EXPECT_EQ(result.status, 3);
+    EXPECT_TRUE(result.output == large + "wrong\n");
+
+    EXPECT_EQ(HelperProgram::run(shell("kill -9 $$"), 10s).status, 128 + 9);
+
+    const auto missing =
+        HelperProgram::run({.path = "/nowhere/program", .arguments = {}, .environment = {}}, 10s);
+    EXPECT_EQ(missing.status, -1);
+    EXPECT_EQ(missing.output, "No such file or directory");
+}
+
+TEST(HelperProgram, getsNothingOfOurs) {
+    const int inheritable = dup(STDERR_FILENO);
+    const auto result = HelperProgram::run(shell("ls /proc/$$/fd; env | grep -v ^PWD | sort;"
+                                                 "read -r _ _ _ _ _ session _ </proc/$$/stat;"
+                                                 "[ $session = $$ ] && echo leads a session;"
+                                                 "(: </dev/tty) 2>/dev/null || echo no terminal"),
+                                           10s);
+    close(inheritable);
+    EXPECT_EQ(result.output, "0\n1\n2\nONLY=this\nPATH=/usr/bin:/bin\nleads a session\nno terminal\n");
+}
+
+TEST(HelperProgram, losesItsWholeSessionPastTheLimit) {
+    // The sleeper leaves the process group, not the session.
+    const auto result =
+        HelperProgram::run(shell("perl -e 'setpgrp; $| = 1; print \"$$\\n\"; sleep 1000' & wait"), 2s);
+    EXPECT_EQ(result.status, -1);
+    const pid_t sleeper = std::stoi(result.output);
+    EXPECT_TRUE(becomesTrue([&] { return isGone(sleeper); }));
+}
+
+TEST(HelperProgram, worksUntilItIsStopped) {
+    HelperProgram polite(shell("sleep 1000"));
+    HelperProgram stubborn(shell("trap '' TERM; while :; do sleep 1; done"));
+    HelperProgram brief(shell("exit 0"));
+    HelperProgram missing({.path = "/nowhere/program", .arguments = {}, .environment = {}});
+    EXPECT_TRUE(polite.isRunning());
+    EXPECT_TRUE(becomesTrue([&] { return !brief.isRunning(); }));
+    EXPECT_FALSE(missing.isRunning());
+    std::this_thread::sleep_for(100ms); // the trap must be set
+    polite.stop();
+    stubborn.stop();
+    EXPECT_FALSE(polite.isRunning());
+    EXPECT_FALSE(stubborn.isRunning());
+}
