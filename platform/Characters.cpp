@@ -1,0 +1,65 @@
+#include "platform/Characters.h"
+
+#include "platform/Check.h"
+#include "platform/Text.h"
+
+#include <memory>
+#include <unicode/ubrk.h>
+#include <unicode/ustring.h>
+
+namespace platform {
+
+namespace {
+
+/// Walks over the ends of a text's characters, counted in bytes.
+class CharacterEnds {
+  public:
+    explicit CharacterEnds(std::string_view text) {
+        UErrorCode status = U_ZERO_ERROR;
+        utext_openUTF8(&text_, text.data(), static_cast<std::int64_t>(text.size()), &status);
+        iterator_.reset(ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &status));
+        ubrk_setUText(iterator_.get(), &text_, &status);
+        CHECK(U_SUCCESS(status));
+    }
+    ~CharacterEnds() { utext_close(&text_); }
+    CharacterEnds(const CharacterEnds&) = delete;
+    CharacterEnds& operator=(const CharacterEnds&) = delete;
+
+    bool next() { return ubrk_next(iterator_.get()) != UBRK_DONE; }
+    std::size_t end() const { return static_cast<std::size_t>(ubrk_current(iterator_.get())); }
+
+  private:
+    struct Close {
+        void operator()(UBreakIterator* iterator) const { ubrk_close(iterator); }
+    };
+    UText text_ = UTEXT_INITIALIZER;
+    std::unique_ptr<UBreakIterator, Close> iterator_;
+};
+
+} // namespace
+
+std::size_t characterCount(std::string_view text) {
+    CharacterEnds ends(text);
+    std::size_t count = 0;
+    while (ends.next()) ++count;
+    return count;
+}
+
+std::string_view firstCharacters(std::string_view text, std::size_t count) {
+    CharacterEnds ends(text);
+    while (count > 0 && ends.next()) --count;
+    return text.substr(0, ends.end());
+}
+
+std::string lowercased(std::string_view text) {
+    const std::u16string from = utf16FromUtf8(text);
+    std::u16string to(from.size() * 3, u'\0'); // no character grows beyond that
+    UErrorCode status = U_ZERO_ERROR;
+    const std::int32_t length = u_strToLower(to.data(), static_cast<std::int32_t>(to.size()), from.data(),
+                                             static_cast<std::int32_t>(from.size()), "", &status);
+    CHECK(U_SUCCESS(status));
+    to.resize(static_cast<std::size_t>(length));
+    return utf8FromUtf16(to);
+}
+
+} // namespace platform

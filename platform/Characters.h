@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+/// Characters as a person counts them: a letter with its accents, or an emoji, is one.
+std::size_t characterCount(std::string_view text);
+
+/// The beginning of the text, at most so many characters long.
+std::string_view firstCharacters(std::string_view text, std::size_t count);
+
+/// In lower case, by the rules that hold in no particular language.
+std::string lowercased(std::string_view text);
+
+} // namespace platform
