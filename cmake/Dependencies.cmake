@@ -9,4 +9,7 @@ find_package(ZLIB REQUIRED)
 find_package(Qt6 REQUIRED COMPONENTS Core)
 
 find_package(PkgConfig REQUIRED)
+pkg_check_modules(Fontconfig REQUIRED IMPORTED_TARGET fontconfig)
+pkg_check_modules(Freetype REQUIRED IMPORTED_TARGET freetype2)
+pkg_check_modules(HarfBuzz REQUIRED IMPORTED_TARGET harfbuzz)
 pkg_check_modules(Cairo REQUIRED IMPORTED_TARGET cairo)

@@ -1,0 +1,9 @@
+/// HarfBuzz publishes its tables with atomics of its own build, which the thread sanitizer cannot see.
+extern "C" const char* __tsan_default_suppressions() {
+    return "called_from_lib:libharfbuzz.so\n";
+}
+
+/// fontconfig keeps its configuration until the end.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig\n";
+}

@@ -1,0 +1,51 @@
+#include "platform/text/FontCatalog.h"
+
+#include <string>
+
+namespace platform {
+
+namespace {
+
+using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
+
+Pattern familyPattern(std::string_view family) {
+    Pattern pattern(FcPatternCreate(), FcPatternDestroy);
+    FcPatternAddString(pattern.get(), FC_FAMILY,
+                       reinterpret_cast<const FcChar8*>(std::string(family).c_str()));
+    // The face of a whole variable font has ranges for its styles; its named instances are listed besides.
+    FcPatternAddBool(pattern.get(), FC_VARIABLE, FcFalse);
+    return pattern;
+}
+
+} // namespace
+
+std::vector<const FontFace*> facesOfFamily(std::string_view family) {
+    const Pattern pattern = familyPattern(family);
+    const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> properties(
+        FcObjectSetBuild(FC_FILE, FC_INDEX, FC_FAMILY, FC_WEIGHT, FC_SLANT, FC_WIDTH, FC_COLOR,
+                         FC_POSTSCRIPT_NAME, nullptr),
+        FcObjectSetDestroy);
+    const FontSet found(FcFontList(nullptr, pattern.get(), properties.get()), FcFontSetDestroy);
+
+    std::vector<const FontFace*> faces;
+    for (const FcPattern* face : patterns(found)) faces.push_back(&FontFace::from(face));
+    return faces;
+}
+
+FontSet facesByPreference(const FaceStyle& style) {
+    const Pattern pattern = familyPattern(style.family);
+    FcPatternAddInteger(pattern.get(), FC_WEIGHT, style.weight);
+    FcPatternAddInteger(pattern.get(), FC_SLANT, style.slant);
+    FcPatternAddInteger(pattern.get(), FC_WIDTH, style.width);
+    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
+    FcDefaultSubstitute(pattern.get());
+    FcResult result = FcResultMatch;
+    return {FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result), FcFontSetDestroy};
+}
+
+std::vector<FcPattern*> patterns(const FontSet& set) {
+    if (!set) return {};
+    return {set->fonts, set->fonts + set->nfont};
+}
+
+} // namespace platform

@@ -1,0 +1,63 @@
+#include "platform/text/Font.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using platform::Font;
+
+const Font mono = *Font::named("DejaVu Sans Mono", 12);
+
+TEST(Font, OfOneKindIsOneFont) {
+    EXPECT_EQ(Font::named("DejaVu Sans Mono", 12), mono);
+    EXPECT_EQ(mono.withSize(20).withSize(12), mono);
+    EXPECT_NE(mono.withSize(20).id(), mono.id());
+    const Font other[] = {*Font::named("Noto Color Emoji", 30)};
+    EXPECT_NE(mono.withCascade(other), mono);
+    EXPECT_EQ(mono.withCascade(other).cascade()[0].size(), 12) << "a cascade takes the font's size";
+    EXPECT_EQ(mono.withCascade(other).withCascade({}), mono);
+}
+
+TEST(Font, IsAbsentWhenNotInstalled) {
+    EXPECT_FALSE(Font::named("Not A Font Of Anyone", 12));
+}
+
+TEST(Font, FindsTheStylesOfItsFamily) {
+    EXPECT_EQ(mono.bold().postScriptName(), "DejaVuSansMono-Bold");
+    EXPECT_EQ(mono.italic().postScriptName(), "DejaVuSansMono-Oblique");
+    EXPECT_EQ(mono.boldItalic().postScriptName(), "DejaVuSansMono-BoldOblique");
+    EXPECT_EQ(mono.bold().italic(), mono.boldItalic());
+    EXPECT_EQ(mono.bold().bold(), mono.bold());
+
+    const Font emoji = *Font::named("Noto Color Emoji", 12);
+    EXPECT_EQ(emoji.bold(), emoji) << "a family of one face has no other styles";
+}
+
+TEST(Font, MeasuresWithoutHinting) {
+    const auto glyph = mono.glyph(U'W');
+    ASSERT_TRUE(glyph);
+    EXPECT_DOUBLE_EQ(mono.advance(*glyph), 1233 * 12 / 2048.);
+    EXPECT_DOUBLE_EQ(mono.withSize(120).advance(*glyph), 10 * mono.advance(*glyph));
+    EXPECT_EQ(mono.glyphNamed("W"), glyph);
+    EXPECT_FALSE(mono.glyph(U'漢'));
+
+    const auto box = mono.inkBox(*mono.glyph(U'g'));
+    EXPECT_LT(box.y, 0);
+    EXPECT_GT(box.maxY(), 0);
+    EXPECT_TRUE(mono.inkBox(*mono.glyph(U' ')).isEmpty());
+
+    const platform::FontMetrics& metrics = mono.metrics();
+    EXPECT_GT(metrics.ascent, metrics.xHeight);
+    EXPECT_GT(metrics.xHeight, 0);
+    EXPECT_GT(metrics.descent, 0);
+    EXPECT_LT(metrics.underlinePosition, 0);
+    EXPECT_GT(metrics.underlineThickness, 0);
+}
+
+TEST(Font, OfTheSystemIsMonospaced) {
+    const Font font = Font::monospaced(13);
+    EXPECT_EQ(font.advance(*font.glyph(U'i')), font.advance(*font.glyph(U'W')));
+    EXPECT_EQ(font.size(), 13);
+}
+
+} // namespace
