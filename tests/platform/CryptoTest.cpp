@@ -1,4 +1,5 @@
 #include "platform/Crypto.h"
+#include "platform/KeyAgreement.h"
 #include "platform/Uuid.h"
 
 #include <gtest/gtest.h>
@@ -94,4 +95,20 @@ TEST(Uuid, readsOneFormOnly) {
     const Uuid random = Uuid::random();
     EXPECT_NE(random, Uuid::random());
     EXPECT_EQ(Uuid::parsed(random.text()), random);
+}
+
+TEST(AgreementKey, bothSidesFindTheSameSecret) {
+    const auto one = AgreementKey::generate();
+    const auto other = AgreementKey::generate();
+    ASSERT_TRUE(one && other);
+    EXPECT_EQ(one->publicKey()[0], 4);
+    const auto secret = one->sharedSecret(other->publicKey());
+    ASSERT_TRUE(secret);
+    EXPECT_EQ(secret, other->sharedSecret(one->publicKey()));
+    EXPECT_NE(secret, one->sharedSecret(one->publicKey()));
+
+    auto offCurve = other->publicKey();
+    offCurve[64] ^= 1;
+    EXPECT_FALSE(one->sharedSecret(offCurve));
+    EXPECT_FALSE(one->sharedSecret({}));
 }

@@ -1,0 +1,66 @@
+#include "platform/File.h"
+
+#include "platform/Descriptor.h"
+#include "platform/Uuid.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+namespace platform {
+
+namespace {
+
+std::error_code lastError() {
+    return {errno, std::generic_category()};
+}
+
+bool writeAll(int file, std::string_view content) {
+    while (!content.empty()) {
+        const ssize_t written = write(file, content.data(), content.size());
+        if (written < 0 && errno != EINTR) return false;
+        if (written > 0) content.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return true;
+}
+
+/// Makes the renaming itself outlast a power cut. The file is in place already, so a failure changes nothing.
+void syncFolder(const std::filesystem::path& folder) {
+    const Descriptor opened(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (opened) fsync(opened.get());
+}
+
+} // namespace
+
+std::expected<std::string, std::error_code> readFile(const std::filesystem::path& path) {
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    if (!file) return std::unexpected(lastError());
+    std::string content;
+    char buffer[16384];
+    for (;;) {
+        const ssize_t count = read(file.get(), buffer, sizeof buffer);
+        if (count == 0) return content;
+        if (count > 0) content.append(buffer, static_cast<std::size_t>(count));
+        if (count < 0 && errno != EINTR) return std::unexpected(lastError());
+    }
+}
+
+std::expected<void, std::error_code> replaceFile(const std::filesystem::path& path, std::string_view content,
+                                                 FileAccess access) {
+    std::filesystem::path draft = path;
+    draft += "." + Uuid::random().text();
+    const mode_t mode = access == FileAccess::ownerOnly ? 0600 : 0666;
+    const Descriptor file(open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    if (!file) return std::unexpected(lastError());
+
+    if (!writeAll(file.get(), content) || fsync(file.get()) != 0 ||
+        rename(draft.c_str(), path.c_str()) != 0) {
+        const std::error_code error = lastError();
+        unlink(draft.c_str());
+        return std::unexpected(error);
+    }
+    syncFolder(path.parent_path());
+    return {};
+}
+
+} // namespace platform

@@ -1,0 +1,142 @@
+#include "platform/File.h"
+#include "platform/FileLock.h"
+#include "platform/Settings.h"
+
+#include <csignal>
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+
+using namespace platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+class FileTest : public testing::Test {
+  protected:
+    FileTest() {
+        std::string name = "/tmp/file-test-XXXXXX";
+        folder = mkdtemp(name.data());
+    }
+    ~FileTest() override { fs::remove_all(folder); }
+
+    fs::path folder;
+};
+
+mode_t modeOf(const fs::path& path) {
+    struct stat status{};
+    stat(path.c_str(), &status);
+    return status.st_mode & 07777;
+}
+
+/// What another process finds when it tries the lock.
+std::error_code lockElsewhere(const fs::path& path) {
+    const pid_t child = fork();
+    if (child == 0) {
+        const auto lock = FileLock::tryLock(path);
+        _exit(lock ? 0 : lock.error().value());
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return {WEXITSTATUS(status), std::generic_category()};
+}
+
+using Locking = FileTest;
+using SettingsFile = FileTest;
+
+} // namespace
+
+TEST_F(FileTest, isReplacedWholeAndStaysPrivate) {
+    const fs::path file = folder / "file";
+    ASSERT_TRUE(replaceFile(file, "old"));
+    const fs::path earlier = folder / "earlier";
+    fs::create_hard_link(file, earlier);
+    chmod(file.c_str(), 0644);
+
+    const std::string content(100'000, '\0');
+    ASSERT_TRUE(replaceFile(file, content));
+    EXPECT_EQ(readFile(file), content);
+    EXPECT_EQ(readFile(earlier), "old") << "the old file was written over";
+    EXPECT_EQ(modeOf(file), 0600u);
+
+    const mode_t before = umask(022);
+    ASSERT_TRUE(replaceFile(file, "", FileAccess::byUmask));
+    umask(before);
+    EXPECT_EQ(modeOf(file), 0644u);
+}
+
+TEST_F(FileTest, aFailureLeavesNothingBehind) {
+    fs::create_directory(folder / "taken");
+    const auto replaced = replaceFile(folder / "taken", "content");
+    ASSERT_FALSE(replaced);
+    EXPECT_EQ(replaced.error(), std::errc::is_a_directory);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+    EXPECT_EQ(readFile(folder / "missing").error(), std::errc::no_such_file_or_directory);
+}
+
+TEST_F(Locking, keepsOtherProgramsOutUntilItsHolderEnds) {
+    const fs::path path = folder / "lock";
+    {
+        const auto lock = FileLock::tryLock(path);
+        ASSERT_TRUE(lock);
+        EXPECT_EQ(lockElsewhere(path), std::errc::operation_would_block);
+    }
+    EXPECT_FALSE(lockElsewhere(path));
+
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t holder = fork();
+    if (holder == 0) {
+        const auto lock = FileLock::tryLock(path);
+        write(ready[1], lock ? "y" : "n", 1);
+        for (;;) pause();
+    }
+    char answer = 0;
+    ASSERT_EQ(read(ready[0], &answer, 1), 1);
+    EXPECT_EQ(answer, 'y');
+    EXPECT_EQ(FileLock::tryLock(path).error(), std::errc::operation_would_block);
+    kill(holder, SIGKILL);
+    waitpid(holder, nullptr, 0);
+    EXPECT_TRUE(FileLock::tryLock(path));
+    close(ready[0]);
+    close(ready[1]);
+}
+
+TEST_F(SettingsFile, keepsTheTypesOfItsValues) {
+    const fs::path file = folder / "new" / "settings.json";
+    {
+        Settings settings(file);
+        settings.set("flag", false);
+        settings.set("whole", 9007199254740993);
+        settings.set("number", 13.0);
+        settings.set("text", "true");
+    }
+    const Settings settings(file);
+    EXPECT_EQ(modeOf(file), 0600u);
+    EXPECT_EQ(settings.value<bool>("flag"), false);
+    EXPECT_EQ(settings.value<std::int64_t>("flag"), std::nullopt);
+    EXPECT_EQ(settings.value<std::int64_t>("whole"), 9007199254740993);
+    EXPECT_EQ(settings.value<bool>("whole"), std::nullopt);
+    EXPECT_EQ(settings.value<double>("number"), 13.0);
+    EXPECT_EQ(settings.value<std::string>("text"), "true");
+    EXPECT_EQ(settings.value<bool>("text"), std::nullopt);
+    EXPECT_EQ((settings[Setting<std::int64_t>{"missing", 30}]), 30);
+}
+
+TEST_F(SettingsFile, tellsWhoeverStillListens) {
+    Settings settings(folder / "settings.json");
+    std::string told;
+    Subscription second;
+    Subscription first = settings.changed.subscribe([&](std::string_view key) {
+        told += "1" + std::string(key);
+        second.reset();
+    });
+    second = settings.changed.subscribe([&](std::string_view key) { told += "2" + std::string(key); });
+
+    settings.set("a", 1);
+    settings.set("a", 1.0);
+    first.reset();
+    settings.set("a", 2);
+    EXPECT_EQ(told, "1a");
+}
