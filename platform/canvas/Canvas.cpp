@@ -4,6 +4,7 @@
 #include "platform/PixelGrid.h"
 #include "platform/canvas/CairoSurface.h"
 #include "platform/canvas/PixelBlend.h"
+#include "platform/text/GlyphPicture.h"
 
 #include <algorithm>
 
@@ -70,7 +71,7 @@ void fillRow(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t cove
     if (coverage == 255 && ink.weight == 0xFFFFFFFF)
         std::fill_n(pixels, count, ink.color);
     else
-        blendRow(pixels, count, ink, coverage);
+        blendColor(pixels, count, ink, coverage);
 }
 
 } // namespace
@@ -192,6 +193,35 @@ void Canvas::draw(const Bitmap& image, const Rect& rect) {
         cairo_pattern_set_extend(cairo_get_source(cairo), CAIRO_EXTEND_PAD);
         cairo_fill(cairo);
     });
+}
+
+void Canvas::drawGlyphs(const Font& font, std::span<const PlacedGlyph> glyphs, const Color& color) {
+    const Ink ink = inkOf(color, state_.blend);
+    const GlyphScale scale{.x = std::abs(state_.scaleX), .y = std::abs(state_.scaleY)};
+    for (const auto& [glyph, position] : glyphs) {
+        const auto picture = rasterise(font, glyph, scale);
+        if (picture) drawPicture(*picture, toDevice(position), ink);
+    }
+}
+
+void Canvas::drawPicture(const GlyphPicture& picture, Point origin, const Ink& ink) {
+    const double x = nearestPixel(origin.x) + picture.left;
+    const double y = bitmap_.height() - nearestPixel(origin.y) - picture.top;
+    const Edges& clip = state_.clip;
+    const int left = int(std::clamp(x, clip.left, clip.right));
+    const int right = int(std::clamp(x + picture.width, clip.left, clip.right));
+    const int top = int(std::clamp(y, clip.top, clip.bottom));
+    const int bottom = int(std::clamp(y + picture.height, clip.top, clip.bottom));
+    if (left >= right) return;
+    const int skipped = left - int(x);
+    for (int line = top; line < bottom; ++line) {
+        const std::uint8_t* const row = picture.row(line - int(y));
+        std::uint32_t* const pixels = bitmap_.row(line) + left;
+        if (picture.format == GlyphPicture::Format::color)
+            blendPicture(pixels, right - left, row + skipped * 4);
+        else
+            blendMask(pixels, right - left, ink, row + skipped);
+    }
 }
 
 /// A context for each drawing: it costs little, and an error in one leaves the others alone.

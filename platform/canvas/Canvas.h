@@ -4,11 +4,14 @@
 #include "platform/Geometry.h"
 #include "platform/canvas/Bitmap.h"
 #include "platform/canvas/Path.h"
+#include "platform/text/Font.h"
 
+#include <span>
 #include <vector>
 
 namespace platform {
 
+struct GlyphPicture;
 struct Ink;
 
 enum class FillRule { winding, evenOdd };
@@ -24,6 +27,12 @@ struct Stroke {
     LineCap cap = LineCap::butt;
     double dash = 0;
     double gap = 0;
+};
+
+/// A glyph with its origin on the baseline.
+struct PlacedGlyph {
+    GlyphId glyph = 0;
+    Point position;
 };
 
 /// Draws into a bitmap, in points: the origin is the bottom left corner and y grows upwards. Device pixels
@@ -52,6 +61,8 @@ class Canvas {
     void fill(const Path& path, const Color& color, FillRule rule = FillRule::winding);
     void stroke(const Path& path, const Color& color, const Stroke& stroke);
     void draw(const Bitmap& image, const Rect& rect);
+    /// Each glyph upright, at the size that the scale gives it and at the nearest device pixel.
+    void drawGlyphs(const Font& font, std::span<const PlacedGlyph> glyphs, const Color& color);
 
   private:
     /// Device pixels, rows counted from the top as in the bitmap.
@@ -73,6 +84,7 @@ class Canvas {
 
     Edges clippedEdges(const Rect& rect, double (*round)(double)) const;
     void fillRect(const Rect& rect, const Ink& ink);
+    void drawPicture(const GlyphPicture& picture, Point origin, const Ink& ink);
     template <typename Draw>
     void drawWithCairo(Draw draw);
 

@@ -73,7 +73,7 @@ void forFours(std::uint32_t* pixels, int count, Blend blend) {
 
 } // namespace
 
-void blendRow(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage) {
+void blendColor(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage) {
     const Pair part = Pair{} + coverage;
     const Pair color = product(repeated(ink.color), part);
     const Pair kept = 255 - product(repeated(ink.weight), part);
@@ -83,7 +83,7 @@ void blendRow(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t cov
     });
 }
 
-void blendRow(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8_t* coverage) {
+void blendMask(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8_t* coverage) {
     const Pair color = repeated(ink.color);
     const Pair weight = repeated(ink.weight);
     const auto mixed = [&](Pair there, Pair part) {
@@ -102,12 +102,17 @@ void blendRow(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8
     });
 }
 
-void blendRow(std::uint32_t* pixels, int count, const std::uint32_t* above) {
-    for (int index = 0; index < count; ++index) {
-        const std::uint32_t color = above[index];
-        const std::uint32_t alpha = color >> 24;
-        if (alpha != 0) blendRow(pixels + index, 1, Ink{color, alpha * 0x01010101U}, std::uint8_t{255});
-    }
+void blendPicture(std::uint32_t* pixels, int count, const std::uint8_t* bgra) {
+    const auto mixed = [](Pair there, Pair above) {
+        return above + product(there, 255 - __builtin_shufflevector(above, above, 3, 3, 3, 3, 7, 7, 7, 7));
+    };
+    forFours(pixels, count, [&](std::uint32_t* four, int index, int used) {
+        std::uint32_t above[4] = {};
+        std::memcpy(above, bgra + std::ptrdiff_t(index) * 4, std::size_t(used) * 4);
+        const Quad there = loaded(four);
+        const Quad picture = loaded(above);
+        store(four, {mixed(there.low, picture.low), mixed(there.high, picture.high)});
+    });
 }
 
 } // namespace platform

@@ -12,9 +12,10 @@ struct Ink {
 };
 
 /// Four pixels at a time; the compiler turns the operations into vector instructions of any machine.
-void blendRow(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage);
-void blendRow(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8_t* coverage);
+void blendColor(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage);
+/// A byte of coverage for each pixel.
+void blendMask(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8_t* coverage);
 /// Lays premultiplied pixels over those that are there.
-void blendRow(std::uint32_t* pixels, int count, const std::uint32_t* above);
+void blendPicture(std::uint32_t* pixels, int count, const std::uint8_t* bgra);
 
 } // namespace platform

@@ -144,6 +144,69 @@ TEST(CanvasTest, MixesColours) {
     EXPECT_EQ(Bitmap::fromRgba(halfGreen, 1, 1).pixels()[0], 0x80008000);
 }
 
+constexpr Rect everything{0, 0, 24, 24};
+
+/// A "g" of 12 pixels per em, cut to a rectangle.
+Bitmap drawnLetter(const Rect& clip, double scale = 1) {
+    Bitmap bitmap(24, 24);
+    Canvas canvas(bitmap, scale);
+    canvas.clip(clip);
+    const Font font = Font::named("DejaVu Sans Mono", 12 / scale).value();
+    const PlacedGlyph letter{font.glyph(U'g').value(), {4 / scale, 8 / scale}};
+    canvas.drawGlyphs(font, {&letter, 1}, {.red = 1});
+    return bitmap;
+}
+
+TEST(CanvasTest, DrawsGlyphsAtTheirFinalSize) {
+    EXPECT_EQ(picture(drawnLetter(everything, 2)), picture(drawnLetter(everything)));
+    EXPECT_NE(picture(drawnLetter(everything)), picture(Bitmap(24, 24)));
+}
+
+TEST(CanvasTest, ClipsGlyphsOnEverySide) {
+    const Bitmap whole = drawnLetter(everything);
+    for (int left = 0; left < 12; ++left) {
+        for (int width = 0; width < 12; ++width) {
+            const Bitmap part = drawnLetter({double(left), double(left), double(width), double(width)});
+            for (int y = 0; y < 24; ++y) {
+                for (int x = 0; x < 24; ++x) {
+                    const int up = 23 - y;
+                    const bool inside = x >= left && x < left + width && up >= left && up < left + width;
+                    ASSERT_EQ(part.row(y)[x], inside ? whole.row(y)[x] : 0) << x << ' ' << y;
+                }
+            }
+        }
+    }
+}
+
+TEST(CanvasTest, GlyphsAtTheBitmapsEdgeStayInside) {
+    Bitmap bitmap(7, 7);
+    Canvas canvas(bitmap);
+    for (const char* const family : {"DejaVu Sans Mono", "Noto Color Emoji"}) {
+        const Font font = Font::named(family, 12).value();
+        const GlyphId glyph = font.glyph(U'8').value();
+        for (const double at : {-1e12, -9.0, -3.0, 0.0, 4.0, 1e12}) {
+            const PlacedGlyph placed{glyph, {at, at}};
+            canvas.drawGlyphs(font, {&placed, 1}, {});
+        }
+    }
+    EXPECT_NE(picture(bitmap), picture(Bitmap(7, 7)));
+}
+
+TEST(CanvasTest, ALetterTakesTheTextsColourAndAnEmojiKeepsItsOwn) {
+    const auto colors = [](const char* family, char32_t character) {
+        Bitmap bitmap(40, 40);
+        Canvas canvas(bitmap);
+        const Font font = Font::named(family, 20).value();
+        const PlacedGlyph placed{font.glyph(character).value(), {5, 10}};
+        canvas.drawGlyphs(font, {&placed, 1}, {.red = 1});
+        std::uint32_t seen = 0;
+        for (const std::uint32_t pixel : bitmap.pixels()) seen |= pixel;
+        return seen;
+    };
+    EXPECT_EQ(colors("DejaVu Sans Mono", U'A') & 0xFFFF, 0);
+    EXPECT_NE(colors("Noto Color Emoji", U'\U0001F600') & 0xFF00, 0);
+}
+
 TEST(CanvasTest, TakesPointsToDevicePixelsAndBack) {
     Bitmap bitmap(10, 10);
     Canvas canvas(bitmap, 1.25);
