@@ -2,6 +2,7 @@
 
 #include "platform/Check.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <unicode/ustring.h>
@@ -80,6 +81,21 @@ void appendScalar(std::string& text, char32_t scalar) {
     U8_APPEND(bytes, length, sizeof bytes, static_cast<UChar32>(scalar), isInvalid);
     if (isInvalid) return appendScalar(text, replacement);
     text.append(bytes, bytes + length);
+}
+
+std::string_view trimmed(std::string_view text, std::string_view blanks) {
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
+
+std::vector<std::string_view> pieces(std::string_view text, char separator) {
+    std::vector<std::string_view> result;
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find(separator), text.size());
+        if (end > 0) result.push_back(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return result;
 }
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -17,5 +18,11 @@ bool isValidUtf8(std::string_view text);
 /// Takes the first scalar off a text that is not empty.
 char32_t takeScalar(std::string_view& text);
 void appendScalar(std::string& text, char32_t scalar);
+
+/// The text without the blanks at its ends.
+std::string_view trimmed(std::string_view text, std::string_view blanks = " \t");
+
+/// What stands between the separators, empty pieces left out.
+std::vector<std::string_view> pieces(std::string_view text, char separator);
 
 } // namespace platform
