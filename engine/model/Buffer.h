@@ -1,0 +1,198 @@
+#pragma once
+
+#include "engine/model/BufferOwner.h"
+#include "engine/model/CharSets.h"
+#include "engine/model/CircularBufferLineList.h"
+#include "engine/model/Position.h"
+#include "engine/model/SemanticPrompts.h"
+#include "engine/model/TabStops.h"
+#include "engine/reports/MousePointerShape.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace cobaltine {
+
+/// One screen of a terminal: its lines with the scrollback above them, and everything that is kept for each
+/// screen apart, such as the cursor, the margins and the tab stops.
+///
+/// Rows are counted in three ways. A *screen row* counts from the top of the live screen, a *ring row* from
+/// the oldest line kept (screen row + `yBase`). Both change when lines leave the ring; a *lasting row* (ring
+/// row + `linesTop`) does not.
+class Buffer {
+  public:
+    struct Size {
+        std::int64_t cols = 0;
+        std::int64_t rows = 0;
+        bool operator==(const Size&) const = default;
+    };
+    struct Options {
+        /// Lines kept above the screen. Without a number, as on the alternate screen, there are none, and
+        /// text is not laid out anew when the width changes.
+        std::optional<std::int64_t> scrollback = {};
+        BidiPresentationState bidiState = {};
+        std::shared_ptr<CellArena> arena = {}; ///< the terminal's; a buffer alone makes its own
+    };
+
+    /// Has no lines before `fillViewportRows`.
+    Buffer(Size size, Options options);
+    explicit Buffer(Size size) : Buffer(size, Options{}) {}
+    Buffer(const Buffer&) = delete;
+    Buffer& operator=(const Buffer&) = delete;
+
+    void setOwner(BufferOwner* owner) { owner_ = owner; }
+
+    // Lines
+
+    CircularBufferLineList& lines() { return lines_; }
+    const CircularBufferLineList& lines() const { return lines_; }
+    BufferLine& cursorLine() { return lines_[yBase_ + y_]; }
+
+    const std::shared_ptr<CellArena>& cellArena() const { return arena_; }
+    /// Moves every line into another arena.
+    void rebindCells(std::shared_ptr<CellArena> arena);
+
+    /// The cell that erasing with the attribute leaves.
+    PackedCell blankCell(const Attribute& attribute) { return arena_->blankCell(attribute); }
+    std::unique_ptr<BufferLine> makeBlankLine(const BufferLine::Blank& blank) const;
+    /// Gives an empty buffer its screen.
+    void fillViewportRows(const Attribute& attribute = {});
+
+    /// The cell at a row of the view, as far as the user has scrolled, or at a ring row; empty beyond the
+    /// line.
+    CharData getChar(Position at) const { return getCharAtBufferRelative({at.col, at.row + yDisp_}); }
+    CharData getCharAtBufferRelative(Position at) const;
+
+    /// The ring row of a line, sought outwards from where it may be.
+    std::optional<std::int64_t> findRow(BufferLine::RenderIdentity line, std::int64_t near) const;
+
+    std::int64_t linesWithImagesCount() const { return lines_.linesWithImagesCount(); }
+    bool hasAnyImages() const { return linesWithImagesCount() > 0; }
+
+    // Size
+
+    std::int64_t cols() const { return cols_; }
+    std::int64_t rows() const { return rows_; }
+    /// The cursor stays on its text, and wrapped text is laid out anew. Margins and scroll region are reset.
+    void resize(Size size);
+
+    std::optional<std::int64_t> scrollback() const { return scrollback_; }
+    bool hasScrollback() const { return scrollback_.has_value(); }
+    void changeHistorySize(std::optional<std::int64_t> scrollback);
+    void clearScrollback();
+
+    /// As new, without lines. What a program set up as tab stops and modes stays.
+    void clear();
+    /// Forgets the saved cursor and the left and right margins.
+    void softReset();
+
+    // Where the screen and the view stand in the ring
+
+    std::int64_t yBase() const { return yBase_; }
+    void setYBase(std::int64_t row) { yBase_ = row; }
+    /// The first row of the view; `yBase` unless the user has scrolled back.
+    std::int64_t yDisp() const { return yDisp_; }
+    void setYDisp(std::int64_t row) { yDisp_ = row; }
+    /// How many lines have left the ring at its top by scrolling.
+    std::int64_t linesTop() const { return linesTop_; }
+    void setLinesTop(std::int64_t lines) { linesTop_ = lines; }
+    bool isCursorInViewPort() const { return yBase_ + y_ < yDisp_ + rows_; }
+
+    // Cursor
+
+    std::int64_t x() const { return x_; }
+    std::int64_t y() const { return y_; }
+    /// Moving the cursor ends a pending wrap, so whoever restores one sets it last. Negative values change
+    /// nothing.
+    void setX(std::int64_t column) {
+        if (column < 0) return;
+        x_ = column;
+        pendingWrap_ = false;
+    }
+    void setY(std::int64_t row) {
+        if (row < 0) return;
+        y_ = row;
+        pendingWrap_ = false;
+    }
+    /// The last column has been printed on; the next character goes to the next line first.
+    bool pendingWrap() const { return pendingWrap_; }
+    void setPendingWrap(bool pending) { pendingWrap_ = pending; }
+
+    struct SavedCursor {
+        std::int64_t x = 0;
+        std::int64_t y = 0;
+        Attribute attribute;
+        const CharSet* charset = nullptr;
+        bool originMode = false;
+        bool marginMode = false;
+        bool characterProtection = false;
+        bool pendingWrap = false;
+    };
+    SavedCursor savedCursor;
+
+    // Scroll region and margins, all inclusive
+
+    std::int64_t scrollTop() const { return scrollTop_; }
+    void setScrollTop(std::int64_t row) { scrollTop_ = row; }
+    std::int64_t scrollBottom() const { return scrollBottom_; }
+    void setScrollBottom(std::int64_t row) { scrollBottom_ = row; }
+    std::int64_t marginLeft() const { return marginLeft_; }
+    void setMarginLeft(std::int64_t column) { marginLeft_ = column; }
+    std::int64_t marginRight() const { return marginRight_; }
+    void setMarginRight(std::int64_t column) { marginRight_ = column; }
+
+    BidiPresentationState defaultBidiState; ///< of new lines
+
+    // Tab stops
+
+    TabStops tabStops;
+    std::int64_t nextTabStop(bool withinMargins) const {
+        return tabStops.next(x_, withinMargins ? marginRight_ : cols_ - 1);
+    }
+    std::int64_t previousTabStop() const { return tabStops.previous(x_); }
+
+    SemanticPrompts semantics;
+    std::vector<std::optional<MousePointerShape>> mousePointerShapes; ///< a stack; the last one is in force
+
+    // Modes of the terminal, here because printing reads them all the time
+
+    bool insertMode = false;
+    bool characterProtection = false; ///< new cells are protected from selective erase
+    bool marginMode = false;          ///< the left and right margins are in force
+    bool wraparound = false;
+
+  private:
+    std::int64_t getCorrectBufferLength(std::int64_t rows) const;
+
+    // Resizing
+
+    void settleScreen(std::int64_t newRows);
+    void trimToLength(std::int64_t length);
+    void discardOldest(std::int64_t count);
+    void discardNewest(std::int64_t count);
+    void tellRowsMoved(std::span<const RowMove> moves) const;
+
+    // What printing reads and writes comes first.
+    std::int64_t x_ = 0;
+    std::int64_t y_ = 0;
+    std::int64_t yBase_ = 0;
+    std::int64_t cols_ = 0;
+    std::int64_t marginLeft_ = 0;
+    std::int64_t marginRight_ = 0;
+    std::int64_t scrollBottom_ = 0;
+    bool pendingWrap_ = false;
+
+    std::int64_t rows_ = 0;
+    std::int64_t scrollTop_ = 0;
+    std::int64_t yDisp_ = 0;
+    std::int64_t linesTop_ = 0;
+    std::optional<std::int64_t> scrollback_;
+    std::shared_ptr<CellArena> arena_;
+    BufferOwner* owner_ = nullptr;
+    CircularBufferLineList lines_;
+};
+
+} // namespace cobaltine

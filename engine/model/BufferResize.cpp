@@ -1,0 +1,109 @@
+#include "engine/model/Buffer.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace cobaltine {
+
+void Buffer::resize(Size size) {
+    const std::int64_t length = getCorrectBufferLength(size.rows);
+    marginLeft_ = 0;
+    marginRight_ = size.cols - 1;
+    scrollTop_ = 0;
+    scrollBottom_ = size.rows - 1;
+    tabStops.resize(size.cols);
+
+    if (lines_.count() == 0) {
+        lines_.setMaxLength(length);
+        cols_ = size.cols;
+        rows_ = size.rows;
+        return;
+    }
+
+    // A cursor that waits to wrap stands behind its column: it finds its place there if the line gets longer.
+    const std::int64_t column = x_ + (pendingWrap_ ? 1 : 0);
+    const std::int64_t savedColumn = savedCursor.x + (savedCursor.pendingWrap ? 1 : 0);
+
+    lines_.setMaxLength(std::numeric_limits<std::int64_t>::max()); // nothing falls out on the way
+    settleScreen(size.rows);
+    for (std::int64_t row = 0; row < lines_.count(); ++row)
+        if (hasScrollback() || lines_[row].count() < size.cols) lines_[row].resize(size.cols, {});
+    cols_ = size.cols;
+    trimToLength(length);
+
+    x_ = std::min(size.cols - 1, column);
+    pendingWrap_ = column >= size.cols;
+    savedCursor.x = std::min(size.cols - 1, savedColumn);
+    savedCursor.pendingWrap = savedColumn >= size.cols;
+}
+
+/// Makes the screen end where the lines end, with the cursor on its line.
+///
+/// Rows that don't fit go into the scrollback, but blank ones below the cursor first go altogether. Missing
+/// rows come back from the scrollback when the cursor is on the last line, else blank ones are added.
+void Buffer::settleScreen(std::int64_t newRows) {
+    const std::int64_t cursorRow = yBase_ + y_;
+    const std::int64_t savedRow = yBase_ + savedCursor.y;
+    const bool followsScreen = yDisp_ == yBase_;
+    rows_ = newRows;
+
+    std::int64_t surplus = lines_.count() - yBase_ - newRows;
+    if (surplus < 0 && cursorRow == lines_.count() - 1) {
+        const std::int64_t back = std::min(-surplus, yBase_);
+        yBase_ -= back;
+        surplus += back;
+    }
+    for (; surplus < 0; ++surplus) lines_.append({.fill = {}, .bidi = defaultBidiState});
+
+    std::int64_t droppable = 0;
+    while (droppable < std::min(surplus, lines_.count() - 1 - cursorRow) &&
+           (!hasScrollback() || !lines_[lines_.count() - 1 - droppable].hasAnyContent()))
+        ++droppable;
+    discardNewest(droppable);
+    surplus -= droppable;
+    const std::int64_t scrolled = std::min(surplus, cursorRow - yBase_);
+    yBase_ += scrolled;
+    discardNewest(surplus - scrolled);
+
+    y_ = cursorRow - yBase_;
+    savedCursor.y = std::clamp<std::int64_t>(savedRow - yBase_, 0, newRows - 1);
+    yDisp_ = followsScreen ? yBase_ : std::min(yDisp_, yBase_);
+}
+
+void Buffer::changeHistorySize(std::optional<std::int64_t> scrollback) {
+    scrollback_ = scrollback;
+    trimToLength(getCorrectBufferLength(rows_));
+}
+
+void Buffer::clearScrollback() {
+    discardOldest(yBase_);
+}
+
+void Buffer::trimToLength(std::int64_t length) {
+    discardOldest(std::max<std::int64_t>(0, lines_.count() - length));
+    lines_.setMaxLength(length);
+}
+
+void Buffer::discardOldest(std::int64_t count) {
+    if (count == 0) return;
+    const std::int64_t kept = lines_.count() - count;
+    lines_.discardOldest(count);
+    linesTop_ += count;
+    yBase_ = std::max<std::int64_t>(0, yBase_ - count);
+    yDisp_ = std::max<std::int64_t>(0, yDisp_ - count);
+    tellRowsMoved(std::array{RowMove{0, count - 1, {}}, RowMove{count, count + kept - 1, -count}});
+}
+
+void Buffer::discardNewest(std::int64_t count) {
+    if (count == 0) return;
+    const std::int64_t last = lines_.count() - 1;
+    lines_.discardNewest(count);
+    tellRowsMoved(std::array{RowMove{last - count + 1, last, {}}});
+}
+
+void Buffer::tellRowsMoved(std::span<const RowMove> moves) const {
+    if (owner_) owner_->rowsMoved(*this, moves);
+}
+
+} // namespace cobaltine

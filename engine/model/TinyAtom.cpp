@@ -1,0 +1,49 @@
+#include "engine/model/TinyAtom.h"
+
+#include <utility>
+
+namespace cobaltine {
+
+Locked<TinyAtom::State>& TinyAtom::state() {
+    static Locked<State> table;
+    return table;
+}
+
+std::optional<TinyAtom> TinyAtom::lookup(std::any value) {
+    return state().withLock([&](State& table) { return table.intern(std::move(value)); });
+}
+
+void TinyAtom::release(std::uint16_t code) {
+    state().withLock([&](State& table) { table.release({&code, 1}); });
+}
+
+std::any TinyAtom::target() const {
+    if (code == 0) return {};
+    return state().withLock([&](const State& table) { return table.target(code); });
+}
+
+std::optional<TinyAtom> TinyAtom::State::intern(std::any value) {
+    if (!free_.empty()) {
+        const TinyAtom atom{free_.front()};
+        free_.pop_front();
+        map_[atom.code] = std::move(value);
+        return atom;
+    }
+    if (map_.size() > highestCode) return std::nullopt;
+    map_.push_back(std::move(value));
+    return TinyAtom{static_cast<std::uint16_t>(map_.size() - 1)};
+}
+
+void TinyAtom::State::release(std::span<const std::uint16_t> codes) {
+    for (const std::uint16_t released : codes) {
+        if (released >= map_.size() || !map_[released].has_value()) continue;
+        map_[released].reset();
+        free_.push_back(released);
+    }
+}
+
+std::any TinyAtom::State::target(std::uint16_t of) const {
+    return of < map_.size() ? map_[of] : std::any();
+}
+
+} // namespace cobaltine
