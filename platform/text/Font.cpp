@@ -1,6 +1,7 @@
 #include "platform/text/Font.h"
 
 #include "platform/Log.h"
+#include "platform/text/Fallback.h"
 #include "platform/text/FontCatalog.h"
 
 #include <algorithm>
@@ -114,6 +115,10 @@ Font Font::monospaced(double size) {
     return interned(preferred, size, {});
 }
 
+Font Font::of(const FontFace& face, double size) {
+    return interned(face, size, {});
+}
+
 /// Fonts are never given back: they are few, small, and their ids must not be used again.
 Font Font::interned(const FontFace& face, double size, std::vector<Font> cascade) {
     using Key = std::tuple<const FontFace*, double, std::vector<std::uint32_t>>;
@@ -213,6 +218,10 @@ Font Font::withCascade(std::span<const Font> cascade) const {
     std::vector<Font> own;
     for (const Font& font : cascade) own.push_back(interned(font.face(), size(), {}));
     return interned(face(), size(), std::move(own));
+}
+
+Font Font::covering(std::u32string_view text) const {
+    return fontCovering(*this, text).value_or(*this);
 }
 
 Font Font::bold() const {

@@ -38,6 +38,7 @@ class Font {
     static std::optional<Font> named(std::string_view family, double size);
     /// What the system prefers for text in columns.
     static Font monospaced(double size);
+    static Font of(const FontFace& face, double size);
 
     std::uint32_t id() const;
     const std::string& postScriptName() const;
@@ -66,6 +67,9 @@ class Font {
     Font bold() const;
     Font italic() const;
     Font boldItalic() const;
+
+    /// A font of this size that has all these characters; the font itself when there is none.
+    Font covering(std::u32string_view text) const;
 
     const FontFace& face() const;
 
