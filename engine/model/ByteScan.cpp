@@ -40,6 +40,11 @@ std::int64_t ByteScan::firstControlByte(std::uint8_t orByte, const std::uint8_t*
     return firstMatch(bytes, count, from, [=](Block block) { return (block < 0x20) | (block == orByte); });
 }
 
+std::int64_t ByteScan::firstUnprintableByte(const std::uint8_t* bytes, std::int64_t count,
+                                            std::int64_t from) {
+    return firstMatch(bytes, count, from, [](Block block) { return (block < 0x20) | (block >= 0x7F); });
+}
+
 std::int64_t ByteScan::firstNonASCIIByte(const std::uint8_t* bytes, std::int64_t count, std::int64_t from) {
     return firstMatch(bytes, count, from, [](Block block) { return block >= 0x80; });
 }

@@ -14,6 +14,9 @@ struct ByteScan {
     /// Below 0x20, or equal to `orByte`.
     static std::int64_t firstControlByte(std::uint8_t orByte, const std::uint8_t* bytes, std::int64_t count,
                                          std::int64_t from);
+    /// Not a printable ASCII character: below 0x20, or 0x7F or above.
+    static std::int64_t firstUnprintableByte(const std::uint8_t* bytes, std::int64_t count,
+                                             std::int64_t from);
     /// 0x80 or above.
     static std::int64_t firstNonASCIIByte(const std::uint8_t* bytes, std::int64_t count, std::int64_t from);
 };

@@ -1,0 +1,283 @@
+#pragma once
+
+#include "engine/model/ByteScan.h"
+#include "engine/model/Bytes.h"
+#include "engine/terminal/ControlString.h"
+#include "engine/terminal/CsiParameters.h"
+#include "engine/terminal/DcsHandler.h"
+#include "engine/terminal/TransitionTable.h"
+
+#include <array>
+#include <concepts>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+namespace cobaltine {
+
+/// Where a sequence turned out to be malformed.
+struct ParsingState {
+    std::size_t position; ///< in the feed
+    std::uint8_t code;
+    ParserState currentState;
+};
+
+/// Receives what a parser finds, in the order of the stream. All bytes are borrowed for the call. `collect`
+/// holds the private marker and the intermediate bytes of a sequence.
+///
+/// Text is printed as it came, in runs that never end inside a UTF-8 character that the stream goes on with:
+/// whatever looks cut off is ill-formed. `ascii` counts the printable ASCII characters it begins with.
+template <typename Handler>
+concept ParserHandler = requires(Handler& handler, Bytes text, std::size_t ascii, std::uint8_t control,
+                                 std::string_view collect, char final, const CsiParameters& parameters,
+                                 const OscCommand& command, Bytes apc, const ParsingState& state) {
+    handler.print(text, ascii);
+    handler.executeControl(control);
+    handler.escDispatch(collect, final);
+    handler.csiDispatch(final, parameters, collect);
+    { handler.dcsHandler(collect, parameters, final) } -> std::same_as<std::unique_ptr<DcsHandler>>;
+    handler.oscDispatch(command);
+    handler.apcDispatch(apc);
+    handler.parseError(state);
+};
+
+/// Takes a stream of bytes apart into text, controls, sequences and strings, without knowing what they mean.
+///
+/// The stream may be cut anywhere between two feeds: the handler hears the same. From inside a call it may
+/// feed the parser again, which begins and ends on its own, or reset it, which takes effect after the feed.
+class EscapeSequenceParser {
+  public:
+    explicit EscapeSequenceParser(std::int64_t maximumOscBytes) : osc_(maximumOscBytes) {}
+
+    template <ParserHandler Handler>
+    void parse(Bytes bytes, Handler& handler);
+
+    void reset();
+
+  private:
+    static constexpr std::uint8_t escapeByte = 0x1B;
+
+    /// CAN and SUB give a string up.
+    static bool isCancel(std::uint8_t byte) { return byte == 0x18 || byte == 0x1A; }
+
+    /// Marker and intermediates. More than two mean nothing, so the rest of a long row may be dropped.
+    struct Collected {
+        std::array<char, 16> bytes;
+        std::uint8_t count = 0;
+
+        void add(std::uint8_t byte) {
+            if (count < bytes.size()) bytes[count++] = static_cast<char>(byte);
+        }
+        std::string_view text() const { return {bytes.data(), count}; }
+    };
+
+    /// The first bytes of a character that the end of a feed cut in two.
+    struct CutCharacter {
+        std::array<std::uint8_t, 4> bytes;
+        std::uint8_t count = 0;
+        std::uint8_t length = 0; ///< when whole
+
+        /// Takes them off the end of the text and returns how many there were.
+        std::size_t takeFrom(Bytes text);
+        /// Adds those that the next feed begins with and returns how many there were.
+        std::size_t extend(Bytes next);
+    };
+
+    /// An interval in the profile, where that is switched on.
+    class Signpost {
+      public:
+        Signpost();
+        ~Signpost();
+
+      private:
+        std::uint64_t id_ = 0;
+    };
+
+    // Each takes bytes from a place on and returns where to go on.
+    template <typename Handler>
+    std::size_t resume(Bytes bytes, Handler& handler);
+    template <typename Handler>
+    std::size_t step(Bytes bytes, std::size_t at, Handler& handler);
+    template <typename Handler>
+    std::size_t print(Bytes bytes, std::size_t from, Handler& handler);
+    template <typename Handler>
+    std::size_t putString(Bytes bytes, std::size_t from, Handler& handler);
+    std::size_t putDcs(Bytes bytes, std::size_t from);
+
+    template <typename Handler>
+    void dispatchCsi(std::uint8_t final, Handler& handler);
+    template <typename Handler>
+    void endOsc(std::uint8_t byte, Handler& handler);
+    template <typename Handler>
+    void endApc(std::uint8_t byte, Handler& handler);
+    template <typename Handler>
+    void hookDcs(std::uint8_t final, Handler& handler);
+    void unhookDcs();
+
+    void beginSequence() {
+        collected_.count = 0;
+        parameters_.clear();
+        hasTooManyParameters_ = false;
+    }
+    void addParameterByte(std::uint8_t byte);
+    /// Reads all of a control sequence that the feed holds as a whole; returns the place of its last byte.
+    std::optional<std::size_t> scanCsi(Bytes bytes, std::size_t from);
+
+    ParserState state_ = ParserState::ground;
+    bool isParsing_ = false;
+    bool resetsAfterFeed_ = false;
+    bool feedEndedInString_ = false; ///< amid its text, so that the next byte is text as well
+    bool hasTooManyParameters_ = false;
+    CutCharacter cut_;
+    Collected collected_;
+    CsiParameters parameters_;
+    OscString osc_;
+    ApcString apc_;
+    std::unique_ptr<DcsHandler> dcs_;
+};
+
+template <ParserHandler Handler>
+void EscapeSequenceParser::parse(Bytes bytes, Handler& handler) {
+    if (bytes.empty()) return;
+    if (isParsing_) return EscapeSequenceParser(osc_.maximumBytes()).parse(bytes, handler);
+    const Signpost signpost;
+    isParsing_ = true;
+    for (std::size_t at = resume(bytes, handler); at < bytes.size();) at = step(bytes, at, handler);
+    isParsing_ = false;
+    if (resetsAfterFeed_) reset();
+}
+
+/// Goes on with what the last feed cut in two.
+template <typename Handler>
+std::size_t EscapeSequenceParser::resume(Bytes bytes, Handler& handler) {
+    if (feedEndedInString_) return putString(bytes, 0, handler);
+    if (cut_.count == 0) return 0;
+    const std::size_t taken = cut_.extend(bytes);
+    if (taken == bytes.size() && cut_.count < cut_.length) return taken;
+    handler.print(Bytes(cut_.bytes).first(cut_.count), 0);
+    cut_.count = 0;
+    return taken;
+}
+
+template <typename Handler>
+std::size_t EscapeSequenceParser::step(Bytes bytes, std::size_t at, Handler& handler) {
+    const std::uint8_t byte = bytes[at];
+    const ParserState state = state_;
+    const auto [action, next] = transitionTable(state, byte);
+    state_ = next;
+    switch (action) {
+    case ParserAction::ignore:
+        if (next == ParserState::oscString && osc_.takeControl(byte))
+            return putString(bytes, at + 1, handler);
+        break;
+    case ParserAction::error: handler.parseError({at, byte, state}); break;
+    case ParserAction::print: return print(bytes, at, handler);
+    case ParserAction::execute: handler.executeControl(byte); break;
+    case ParserAction::stringStart:
+        if (next == ParserState::oscString) {
+            osc_.begin(byte == 0x9D);
+        } else {
+            apc_.clear();
+        }
+        break;
+    case ParserAction::stringPut: return putString(bytes, at, handler);
+    case ParserAction::stringEnd:
+        if (state == ParserState::apcString) {
+            endApc(byte, handler);
+        } else {
+            endOsc(byte, handler);
+        }
+        break;
+    case ParserAction::csiDispatch: dispatchCsi(byte, handler); break;
+    case ParserAction::param: addParameterByte(byte); break;
+    case ParserAction::collect: collected_.add(byte); break;
+    case ParserAction::escDispatch: handler.escDispatch(collected_.text(), static_cast<char>(byte)); break;
+    case ParserAction::clear:
+        beginSequence();
+        if (next != ParserState::escape) break;
+        if (const auto final = scanCsi(bytes, at + 1)) {
+            state_ = ParserState::ground;
+            dispatchCsi(bytes[*final], handler);
+            return *final + 1;
+        }
+        break;
+    case ParserAction::dcsHook: hookDcs(byte, handler); break;
+    case ParserAction::dcsPut: return putDcs(bytes, at);
+    case ParserAction::dcsUnhook: unhookDcs(); break;
+    }
+    return at + 1;
+}
+
+template <typename Handler>
+std::size_t EscapeSequenceParser::print(Bytes bytes, std::size_t from, Handler& handler) {
+    const auto size = static_cast<std::int64_t>(bytes.size());
+    const auto start = static_cast<std::int64_t>(from);
+    std::int64_t asciiEnd = ByteScan::firstUnprintableByte(bytes.data(), size, start);
+    while (asciiEnd < size && bytes[asciiEnd] >= 0x20 && bytes[asciiEnd] < 0x7F) ++asciiEnd;
+    std::int64_t end = asciiEnd;
+    if (end < size && bytes[end] >= 0x20) {
+        end = ByteScan::firstControlByte(bytes.data(), size, end);
+        while (end < size && bytes[end] >= 0x20) ++end;
+    }
+    Bytes text = bytes.subspan(from, end - start);
+    if (end == size) text = text.first(text.size() - cut_.takeFrom(text));
+    if (!text.empty()) handler.print(text, static_cast<std::size_t>(asciiEnd - start));
+    return static_cast<std::size_t>(end);
+}
+
+template <typename Handler>
+std::size_t EscapeSequenceParser::putString(Bytes bytes, std::size_t from, Handler& handler) {
+    std::size_t end;
+    if (state_ == ParserState::apcString) {
+        end = apc_.collect(bytes, from);
+    } else {
+        const OscString::Run run = osc_.collect(bytes, from);
+        if (run.isTerminated) {
+            feedEndedInString_ = false;
+            state_ = ParserState::ground;
+            endOsc(bytes[run.end], handler);
+            return run.end + 1;
+        }
+        end = run.end;
+    }
+    feedEndedInString_ = end == bytes.size();
+    return end;
+}
+
+template <typename Handler>
+void EscapeSequenceParser::dispatchCsi(std::uint8_t final, Handler& handler) {
+    if (hasTooManyParameters_) return;
+    if (final != 'm') parameters_.forgetColons();
+    handler.csiDispatch(static_cast<char>(final), parameters_, collected_.text());
+}
+
+template <typename Handler>
+void EscapeSequenceParser::endOsc(std::uint8_t byte, Handler& handler) {
+    beginSequence(); // an ESC may begin another one
+    if (byte == escapeByte && osc_.needsWholeTerminator()) {
+        state_ = ParserState::strictOscEscape;
+        return;
+    }
+    if (!isCancel(byte))
+        if (const auto command = osc_.command(byte == '\\' ? escapeByte : byte))
+            handler.oscDispatch(*command);
+    osc_.clear();
+}
+
+template <typename Handler>
+void EscapeSequenceParser::endApc(std::uint8_t byte, Handler& handler) {
+    beginSequence();
+    if (!isCancel(byte))
+        if (const auto command = apc_.command()) handler.apcDispatch(*command);
+    apc_.clear();
+}
+
+template <typename Handler>
+void EscapeSequenceParser::hookDcs(std::uint8_t final, Handler& handler) {
+    dcs_.reset();
+    if (hasTooManyParameters_) return;
+    dcs_ = handler.dcsHandler(collected_.text(), parameters_, static_cast<char>(final));
+    if (dcs_) dcs_->hook(collected_.text(), parameters_, static_cast<char>(final));
+}
+
+} // namespace cobaltine
