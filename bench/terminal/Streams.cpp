@@ -1,0 +1,80 @@
+#include "bench/terminal/Streams.h"
+
+#include "platform/Text.h"
+
+#include <functional>
+#include <random>
+
+namespace cobaltine::bench {
+
+namespace {
+
+class Writer {
+  public:
+    /// From 0 to below the limit. The library's distributions differ between implementations.
+    int number(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
+
+    std::string letters(int count) {
+        std::string text;
+        while (count-- > 0) text += static_cast<char>('!' + number(94));
+        return text;
+    }
+    std::string word() { return letters(2 + number(8)); }
+    std::string jump() { return platform::formatted("\x1B[%d;%dH", 1 + number(25), 1 + number(80)); }
+
+    std::string mixedWord() {
+        static const char* const foreign[] = {"漢字", "日本語", "👍", "👩‍💻", "한국어"};
+        if (number(10) == 0) return foreign[number(std::size(foreign))];
+        std::string text;
+        for (int count = 2 + number(8); count > 0; --count)
+            platform::appendScalar(text, U'а' + static_cast<char32_t>(number(32)));
+        if (number(50) == 0) platform::appendScalar(text, U'\u0301');
+        return text;
+    }
+
+  private:
+    std::mt19937 random_;
+};
+
+struct Kind {
+    const char* name;
+    std::string (*next)(Writer&);
+};
+
+const Kind kinds[] = {
+    {"scrolling-lines", [](Writer& w) { return w.letters(10 + w.number(61)) + "\r\n"; }},
+    {"endless-line", [](Writer& w) { return w.letters(100); }},
+    {"colour-per-word",
+     [](Writer& w) {
+         return platform::formatted("\x1B[%dm", 30 + w.number(8)) + w.word() + (w.number(10) ? " " : "\r\n");
+     }},
+    {"foreground-per-cell",
+     [](Writer& w) { return platform::formatted("\x1B[38;5;%dm", w.number(256)) + w.letters(1); }},
+    {"addressed-repaint",
+     [](Writer& w) {
+         return platform::formatted("\x1B[%d;1H", 1 + w.number(25)) + w.letters(60) + "\x1B[K";
+     }},
+    {"cursor-jumps", [](Writer& w) { return w.jump() + w.letters(1); }},
+    {"region-scrolling",
+     [](Writer& w) { return "\x1B[5;20r\x1B[20;1H" + w.letters(40) + "\n" + w.letters(30) + "\n"; }},
+    {"mixed-unicode", [](Writer& w) { return w.mixedWord() + (w.number(10) ? " " : "\r\n"); }},
+    {"true-colour-per-cell",
+     [](Writer& w) {
+         return platform::formatted("\x1B[38;2;%d;%d;%dm", w.number(256), w.number(256), w.number(256)) +
+                w.letters(1);
+     }},
+};
+
+} // namespace
+
+std::vector<Stream> makeStreams(std::size_t length) {
+    std::vector<Stream> streams;
+    for (const Kind& kind : kinds) {
+        Writer writer;
+        Stream& stream = streams.emplace_back(kind.name);
+        while (stream.bytes.size() < length) stream.bytes += kind.next(writer);
+    }
+    return streams;
+}
+
+} // namespace cobaltine::bench
