@@ -1,0 +1,364 @@
+#include "engine/process/TerminalKeyboardRouter.h"
+
+#include "engine/model/GraphemeBreaker.h"
+#include "engine/process/EscapeSequences.h"
+#include "engine/process/KeyRecognition.h"
+#include "engine/process/KeyText.h"
+#include "engine/process/KittyKeyEncoder.h"
+#include "platform/Characters.h"
+
+#include <utility>
+
+namespace cobaltine {
+
+namespace {
+
+using platform::KeyCode;
+using platform::KeyEvent;
+using platform::KeyModifier;
+using Key = KittyFunctionalKey;
+using Type = KittyKeyboardEventType;
+
+Type pressType(const KeyEvent& event) {
+    return event.isRepeat ? Type::repeatPress : Type::press;
+}
+
+bool hasControlAndOption(const KeyEvent& event) {
+    return event.modifiers.contains({KeyModifier::control, KeyModifier::option});
+}
+
+bool isOptionMetaToggle(const KeyEvent& event) {
+    return hasControlAndOption(event) && event.charactersIgnoringModifiers == "o";
+}
+
+/// Return, Tab, Backspace and Escape: keys with a character that Meta must not treat as text.
+std::optional<Key> specialKey(KeyCode code) {
+    switch (code) {
+    case KeyCode::enter: return Key::enter;
+    case KeyCode::tab: return Key::tab;
+    case KeyCode::backspace: return Key::backspace;
+    case KeyCode::escape: return Key::escape;
+    default: return std::nullopt;
+    }
+}
+
+/// Keys that must go on working when a program crashed and left the protocol on.
+bool isTypingKey(KeyCode code) {
+    return code == KeyCode::enter || code == KeyCode::tab || code == KeyCode::backspace;
+}
+
+/// What a key of the keypad types, unless it is Enter or navigates.
+std::string keypadText(Key key, const KeyEvent& event) {
+    const bool types = key >= Key::keypad0 && key <= Key::keypadSeparator && key != Key::keypadEnter;
+    if (!types) return {};
+    return event.characters.empty() ? event.charactersIgnoringModifiers : event.characters;
+}
+
+/// What Control with a key sends without the protocol. A letter that is not Latin counts by its place, so
+/// that Control-C interrupts on every layout.
+std::optional<char> controlByteOf(const KeyEvent& event) {
+    const auto typed = singleScalar(event.charactersIgnoringModifiers);
+    if (typed) {
+        if (const auto byte = controlByte(*typed)) return byte;
+    }
+    const auto character = singleScalar(event.characters);
+    if (character && *character <= 0x7F && isControlCharacter(*character))
+        return static_cast<char>(*character);
+    const auto base = baseLayoutKey(event.code);
+    return typed && *typed >= 0x80 && base ? controlByte(*base) : std::nullopt;
+}
+
+} // namespace
+
+void TerminalKeyboardRouter::keyDown(const KeyEvent& event) {
+    composingKeyCode_.reset();
+    if (!event.isRepeat) {
+        reportedPresses_.erase(event.code);
+        repeatableTextKey_.reset();
+    }
+    const bool usesProtocol = !host_.keyboardModes().kittyFlags.isEmpty();
+    const bool hasCommand = event.modifiers.contains(KeyModifier::command);
+    const bool isCommandForProgram =
+        usesProtocol && hasCommand && host_.shouldSendCommandKeyToTerminal(event);
+    if (hasCommand && !isCommandForProgram && host_.performMenuKeyEquivalent(event)) return;
+
+    const auto outerKeyDownCode = std::exchange(keyDownCode_, event.code);
+    host_.keyboardRouterKeyDown(event);
+    usesProtocol ? keyDownWithProtocol(event, isCommandForProgram) : keyDownWithoutProtocol(event);
+    keyDownCode_ = outerKeyDownCode;
+}
+
+void TerminalKeyboardRouter::keyDownWithProtocol(const KeyEvent& event, bool isCommandForProgram) {
+    const bool hasCommand = event.modifiers.contains(KeyModifier::command);
+    const bool isToggle = isOptionMetaToggle(event);
+    const bool isChord = hasCommand || hasControlAndOption(event);
+    if (isChord && (!isToggle || isCommandForProgram) && sendKittyEvent(kittyEvent(event, pressType(event))))
+        return;
+    if (!hasCommand && isComposing_) return compose(event);
+
+    pendingKittyKeyEvent_.reset();
+    if (isToggle) return toggleOptionAsMeta();
+
+    const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
+    const Type type = flags.contains(KittyKeyboardFlag::reportEvents) ? pressType(event) : Type::press;
+    if (sendFunctionalKey(event, type)) return;
+
+    const bool isMeta = event.modifiers.contains(KeyModifier::option) && optionActsAsMeta(event);
+    if (isMeta && sendOptionMetaSpecialKey(event, type)) return;
+    if ((isMeta || event.modifiers.contains(KeyModifier::control)) &&
+        sendKittyEvent(textKeyEvent(event, type)))
+        return;
+
+    pendingKittyKeyEvent_ = {event, flags.contains(KittyKeyboardFlag::reportAllKeys) ? type : Type::press};
+    interpret(event);
+}
+
+void TerminalKeyboardRouter::keyDownWithoutProtocol(const KeyEvent& event) {
+    const bool hasOption = event.modifiers.contains(KeyModifier::option);
+    if (event.modifiers.contains(KeyModifier::command)) {
+        if (!hasOption || event.charactersIgnoringModifiers != "o") {
+            const bool isArrow = event.code >= KeyCode::left && event.code <= KeyCode::up;
+            if (!isArrow) host_.interpretKeyEvents(event);
+            return;
+        }
+    } else if (isComposing_) {
+        return compose(event);
+    }
+    if (moveByOption(event) || sendLegacyFunctionalKey(event)) return;
+    if (isOptionMetaToggle(event)) return toggleOptionAsMeta();
+    if (hasOption && optionActsAsMeta(event)) return sendWithMeta(event);
+    if (event.modifiers.contains(KeyModifier::control))
+        return hasOption ? interpret(event) : sendWithControl(event);
+    if (event.modifiers.contains(KeyModifier::function) && sendPlainFunctionKey(event)) return;
+    interpret(event);
+}
+
+/// A release is reported only for a press that was.
+void TerminalKeyboardRouter::keyUp(const KeyEvent& event) {
+    if (composingKeyCode_ == event.code) composingKeyCode_.reset();
+    const auto reported = reportedPresses_.extract(event.code);
+    if (!reported) return;
+
+    const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
+    if (!flags.contains(KittyKeyboardFlag::reportEvents)) return;
+    auto release = kittyEvent(event, Type::release);
+    if (!release) return;
+    if (std::holds_alternative<Key>(release->key)) {
+        if (reported.mapped()) release->key = *reported.mapped();
+    } else if (!flags.contains(KittyKeyboardFlag::reportAllKeys) && isTypingKey(event.code)) {
+        return;
+    }
+    sendKittyEvent(release);
+}
+
+void TerminalKeyboardRouter::flagsChanged(const KeyEvent& event) {
+    const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
+    if (!flags.contains(KittyKeyboardFlag::reportAllKeys) || isComposing_) return;
+    const auto change = modifierKeyChange(event);
+    if (!change) return;
+    KittyKeyEvent key{.key = change->key,
+                      .modifiers = modifiers(event),
+                      .eventType = change->isDown ? Type::press : Type::release};
+    key.modifiers.set(KittyKeyboardModifier::alt, event.modifiers.contains(KeyModifier::option));
+    sendKittyEvent(key);
+}
+
+bool TerminalKeyboardRouter::performKeyEquivalent(const KeyEvent& event) {
+    const bool isForProgram = event.type == KeyEvent::Type::down && host_.hasKeyboardFocus() &&
+                              event.modifiers.contains(KeyModifier::command) &&
+                              !host_.keyboardModes().kittyFlags.isEmpty() &&
+                              host_.shouldSendCommandKeyToTerminal(event);
+    if (isForProgram) keyDown(event);
+    return isForProgram;
+}
+
+/// Option with an arrow moves by words, whoever Option is otherwise.
+bool TerminalKeyboardRouter::moveByOption(const KeyEvent& event) {
+    constexpr platform::KeyModifiers others{KeyModifier::shift, KeyModifier::control, KeyModifier::command};
+    if (!event.modifiers.contains(KeyModifier::option) || event.modifiers.intersects(others)) return false;
+
+    const bool isApplication = host_.keyboardModes().applicationCursor;
+    const bool isSwapped = host_.swapsHorizontalArrowKeys();
+    using namespace EscapeSequences;
+    switch (event.code) {
+    case KeyCode::left: host_.keyboardRouterSend(isSwapped ? emacsForward : emacsBack); return true;
+    case KeyCode::right: host_.keyboardRouterSend(isSwapped ? emacsBack : emacsForward); return true;
+    case KeyCode::down: host_.keyboardRouterSend(isApplication ? moveDownApp : moveDownNormal); return true;
+    case KeyCode::up: host_.keyboardRouterSend(isApplication ? moveUpApp : moveUpNormal); return true;
+    default: return false;
+    }
+}
+
+bool TerminalKeyboardRouter::sendLegacyFunctionalKey(const KeyEvent& event) {
+    const bool hasOption = event.modifiers.contains(KeyModifier::option);
+    if (event.modifiers.contains(KeyModifier::command) || (hasOption && !optionActsAsMeta(event)))
+        return false;
+    const auto key = functionalKey(event);
+    const bool isChord = hasOption || event.modifiers.intersects({KeyModifier::shift, KeyModifier::control});
+    if (key && !isChord && scrollsPage(*key)) return true;
+    return sendFunctionalKey(event, pressType(event));
+}
+
+/// Without application cursor mode the page keys are the view's.
+bool TerminalKeyboardRouter::scrollsPage(Key key) {
+    const bool isUp = key == Key::pageUp;
+    if ((!isUp && key != Key::pageDown) || host_.keyboardModes().applicationCursor) return false;
+    host_.keyboardRouterScrollPage(isUp ? PageDirection::up : PageDirection::down);
+    return true;
+}
+
+void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
+    if (sendOptionMetaSpecialKey(event, pressType(event))) return;
+    if (event.modifiers.contains(KeyModifier::control)) {
+        auto key = textKeyEvent(event, pressType(event));
+        if (key && key->baseLayoutKey && std::get<char32_t>(key->key) >= 0x80) key->key = *key->baseLayoutKey;
+        sendKittyEvent(key);
+    } else if (!typesNothing(event.charactersIgnoringModifiers)) {
+        sendBytes(std::string(EscapeSequences::cmdEsc) + event.charactersIgnoringModifiers, event);
+    }
+}
+
+void TerminalKeyboardRouter::sendWithControl(const KeyEvent& event) {
+    if (event.code == KeyCode::space) return sendBytes({"\0", 1}, event);
+    if (event.charactersIgnoringModifiers.empty()) return interpret(event);
+    auto byte = controlByteOf(event);
+    const bool isControlH = host_.backspaceSendsControlH() || host_.keyboardModes().backarrowKeyMode;
+    if (event.code == KeyCode::backspace && isControlH) byte = '\b';
+    if (byte) sendBytes({&*byte, 1}, event);
+}
+
+/// Option that types characters is no modifier to a key that types none.
+bool TerminalKeyboardRouter::sendPlainFunctionKey(const KeyEvent& event) {
+    const char32_t character = firstScalar(event.charactersIgnoringModifiers).value_or(0);
+    const char32_t number = character - platform::KeyCharacter::f1;
+    if (number < EscapeSequences::cmdF.size()) {
+        host_.keyboardRouterSend(EscapeSequences::cmdF[number]);
+    } else if (character == platform::KeyCharacter::deleteForward) {
+        host_.keyboardRouterSend(EscapeSequences::cmdDelKey);
+    } else if (character == platform::KeyCharacter::pageUp) {
+        host_.keyboardRouterScrollPage(PageDirection::up);
+    } else if (character == platform::KeyCharacter::pageDown) {
+        host_.keyboardRouterScrollPage(PageDirection::down);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool TerminalKeyboardRouter::optionActsAsMeta(const KeyEvent& event) const {
+    if (host_.optionAsMetaKey() && optionSideMatches(event)) return true;
+    return host_.optionAsMetaKeyForFunctionalKeys() && !isComposing_ &&
+           (specialKey(event.code) || functionalKey(event));
+}
+
+/// A character of the layout's Option level.
+bool TerminalKeyboardRouter::typedWithOption(const KeyEvent& event) const {
+    return event.modifiers.contains(KeyModifier::option) && !optionActsAsMeta(event) &&
+           !event.modifiers.intersects({KeyModifier::control, KeyModifier::command});
+}
+
+bool TerminalKeyboardRouter::optionSideMatches(const KeyEvent& event) const {
+    const bool isLeft = event.modifiers.contains(KeyModifier::leftOption);
+    const bool isRight = event.modifiers.contains(KeyModifier::rightOption);
+    if (!isLeft && !isRight) return true;
+    switch (host_.optionAsMetaSide()) {
+    case OptionMetaSide::both: return true;
+    case OptionMetaSide::left: return isLeft;
+    case OptionMetaSide::right: return isRight;
+    }
+    std::unreachable();
+}
+
+bool TerminalKeyboardRouter::sendOptionMetaSpecialKey(const KeyEvent& event, Type type) {
+    const auto key = specialKey(event.code);
+    if (!key) return false;
+    KittyKeyEvent special{
+        .key = *key, .modifiers = modifiers(event), .eventType = type, .composing = isComposing_};
+    special.modifiers.insert(KittyKeyboardModifier::alt);
+    return sendKittyEvent(special);
+}
+
+KittyKeyboardModifiers TerminalKeyboardRouter::modifiers(const KeyEvent& event) const {
+    KittyKeyboardModifiers result;
+    result.set(KittyKeyboardModifier::shift, event.modifiers.contains(KeyModifier::shift));
+    result.set(KittyKeyboardModifier::ctrl, event.modifiers.contains(KeyModifier::control));
+    result.set(KittyKeyboardModifier::super, event.modifiers.contains(KeyModifier::command));
+    result.set(KittyKeyboardModifier::capsLock, event.modifiers.contains(KeyModifier::capsLock));
+    result.set(KittyKeyboardModifier::alt,
+               event.modifiers.contains(KeyModifier::option) && optionActsAsMeta(event));
+    return result;
+}
+
+Key TerminalKeyboardRouter::swapHorizontal(Key key) const {
+    if (!host_.swapsHorizontalArrowKeys()) return key;
+    if (key == Key::left) return Key::right;
+    return key == Key::right ? Key::left : key;
+}
+
+std::optional<KittyKeyEvent> TerminalKeyboardRouter::kittyEvent(const KeyEvent& event, Type type) const {
+    if (const auto key = functionalKey(event))
+        return KittyKeyEvent{
+            .key = *key, .modifiers = modifiers(event), .eventType = type, .composing = isComposing_};
+    return textKeyEvent(event, type);
+}
+
+std::optional<KittyKeyEvent> TerminalKeyboardRouter::textKeyEvent(const KeyEvent& event, Type type,
+                                                                  std::string_view text) const {
+    const bool hasControl = event.modifiers.contains(KeyModifier::control);
+    const bool isControlSpace = hasControl && event.code == KeyCode::space;
+    const std::string& typed = hasControl && !event.plainCharacters.empty()
+                                   ? event.plainCharacters
+                                   : event.charactersIgnoringModifiers;
+    if (!isControlSpace && typesNothing(typed)) return std::nullopt;
+    const char32_t key = isControlSpace ? U' ' : *firstScalar(platform::lowercased(typed));
+
+    KittyKeyEvent result{.key = key,
+                         .modifiers = modifiers(event),
+                         .eventType = type,
+                         .text = std::string(text),
+                         .composing = isComposing_};
+    if (event.modifiers.contains(KeyModifier::shift) && !isControlSpace)
+        result.shiftedKey = firstScalar(hasControl ? event.shiftedCharacters : event.characters);
+    const auto base = baseLayoutKey(event.code);
+    if (base != key) result.baseLayoutKey = base;
+    return result;
+}
+
+bool TerminalKeyboardRouter::sendFunctionalKey(const KeyEvent& event, Type type) {
+    const auto key = functionalKey(event);
+    if (!key) return false;
+    return sendKittyEvent(KittyKeyEvent{.key = swapHorizontal(*key),
+                                        .modifiers = modifiers(event),
+                                        .eventType = type,
+                                        .text = keypadText(*key, event),
+                                        .composing = isComposing_});
+}
+
+bool TerminalKeyboardRouter::sendKittyEvent(const std::optional<KittyKeyEvent>& event) {
+    if (!event) return false;
+    TerminalKeyboardModes modes = host_.keyboardModes();
+    const bool backspaceSendsControlH = host_.backspaceSendsControlH();
+    modes.backarrowKeyMode |= backspaceSendsControlH;
+    const std::string bytes = encodeKittyKey(*event, modes);
+    if (bytes.empty()) return false;
+
+    host_.keyboardRouterSend({*event, backspaceSendsControlH}, bytes);
+    const Key* functional = std::get_if<Key>(&event->key);
+    if (keyDownCode_ && event->eventType != Type::release)
+        noteReportedPress(*keyDownCode_, functional ? std::optional(*functional) : std::nullopt);
+    return true;
+}
+
+void TerminalKeyboardRouter::noteReportedPress(KeyCode code, std::optional<Key> key) {
+    if (host_.keyboardModes().kittyFlags.contains(KittyKeyboardFlag::reportEvents))
+        reportedPresses_.try_emplace(code, key);
+}
+
+/// Bytes that are settled, with the key they come from.
+void TerminalKeyboardRouter::sendBytes(std::string_view bytes, const KeyEvent& event) {
+    const auto key = textKeyEvent(event, pressType(event));
+    if (!key) return host_.keyboardRouterSend(bytes);
+    host_.keyboardRouterSend({*key, host_.backspaceSendsControlH()}, bytes);
+}
+
+} // namespace cobaltine

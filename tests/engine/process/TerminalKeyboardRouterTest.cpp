@@ -1,0 +1,530 @@
+#include "engine/process/TerminalKeyboardRouter.h"
+
+#include "platform/Text.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+namespace cobaltine {
+namespace {
+
+using namespace std::literals;
+using platform::KeyCode;
+using platform::KeyEvent;
+using platform::KeyModifier;
+using platform::KeyModifiers;
+
+/// Remembers what goes to the program; a page that the view scrolls stands there as "<up>" or "<down>".
+struct Host : TerminalKeyboardHost {
+    TerminalKeyboardModes modes;
+    bool optionIsMeta = true;
+    bool optionIsMetaForFunctionalKeys = false;
+    OptionMetaSide metaSide = OptionMetaSide::both;
+    bool sendsControlH = false;
+    bool swapsArrows = false;
+    bool showsAccentMenu = false;
+    bool menuTakesKeys = false;
+    std::string sent;
+    std::vector<TerminalKeyEvent> keys;
+    TerminalKeyboardRouter router{*this};
+
+    TerminalKeyboardModes keyboardModes() const override { return modes; }
+    bool optionAsMetaKey() const override { return optionIsMeta; }
+    void setOptionAsMetaKey(bool on) override { optionIsMeta = on; }
+    bool optionAsMetaKeyForFunctionalKeys() const override { return optionIsMetaForFunctionalKeys; }
+    OptionMetaSide optionAsMetaSide() const override { return metaSide; }
+    bool pressAndHoldShowsAccentMenu() const override { return showsAccentMenu; }
+    bool backspaceSendsControlH() const override { return sendsControlH; }
+    bool swapsHorizontalArrowKeys() const override { return swapsArrows; }
+    void keyboardRouterKeyDown(const KeyEvent&) override {}
+    void keyboardRouterSend(const TerminalKeyEvent& event, std::string_view bytes) override {
+        keys.push_back(event);
+        sent += bytes;
+    }
+    void keyboardRouterSend(std::string_view bytes) override { sent += bytes; }
+    void keyboardRouterSendText(std::string_view text) override { sent += text; }
+    void keyboardRouterScrollPage(PageDirection direction) override {
+        sent += direction == PageDirection::up ? "<up>" : "<down>";
+    }
+    bool hasKeyboardFocus() const override { return true; }
+    bool performMenuKeyEquivalent(const KeyEvent&) override { return menuTakesKeys; }
+    void interpretKeyEvents(const KeyEvent& event) override { router.interpretKeyEvent(event); }
+};
+
+enum Layout { us, russian };
+
+struct TextKey {
+    KeyCode code;
+    std::string_view us, usShifted, russian, russianShifted;
+};
+
+constexpr TextKey textKeys[] = {
+    {KeyCode::a, "a", "A", "ф", "Ф"},
+    {KeyCode::c, "c", "C", "с", "С"},
+    {KeyCode::f, "f", "F", "а", "А"},
+    {KeyCode::i, "i", "I", "ш", "Ш"},
+    {KeyCode::o, "o", "O", "щ", "Щ"},
+    {KeyCode::leftBracket, "[", "{", "х", "Х"},
+    {KeyCode::slash, "/", "?", ".", ","},
+    {KeyCode::semicolon, ";", ":", "ж", "Ж"},
+    {KeyCode::digit0, "0", ")", "0", ")"},
+    {KeyCode::digit2, "2", "@", "2", "\""},
+    {KeyCode::digit3, "3", "#", "3", "№"},
+    {KeyCode::digit8, "8", "*", "8", "*"},
+    {KeyCode::grave, "`", "~", "ё", "Ё"},
+    {KeyCode::space, " ", " ", " ", " "},
+    {KeyCode::enter, "\r", "\r", "\r", "\r"},
+    {KeyCode::tab, "\t", "\t", "\t", "\t"},
+    {KeyCode::backspace, "\x7f", "\x7f", "\x7f", "\x7f"},
+    {KeyCode::escape, "\x1b", "\x1b", "\x1b", "\x1b"},
+    {KeyCode::keypad5, "5", "5", "5", "5"},
+    {KeyCode::keypadAdd, "+", "+", "+", "+"},
+    {KeyCode::keypadEnter, "\r", "\r", "\r", "\r"},
+};
+
+struct NamedKey {
+    std::string_view name;
+    KeyCode code;
+    char32_t character = 0; ///< of a key that types nothing
+    KeyModifiers modifiers{};
+};
+
+constexpr KeyCode other{200};
+constexpr KeyModifiers keypad{KeyModifier::numericPad, KeyModifier::function};
+
+constexpr NamedKey namedKeys[] = {
+    {"Space", KeyCode::space},
+    {"Return", KeyCode::enter},
+    {"Tab", KeyCode::tab},
+    {"Backspace", KeyCode::backspace},
+    {"Escape", KeyCode::escape},
+    {"Up", KeyCode::up, 0xF700, keypad},
+    {"Down", KeyCode::down, 0xF701, keypad},
+    {"Left", KeyCode::left, 0xF702, keypad},
+    {"Right", KeyCode::right, 0xF703, keypad},
+    {"Insert", other, 0xF727, KeyModifier::function},
+    {"Delete", other, 0xF728, KeyModifier::function},
+    {"Home", other, 0xF729, KeyModifier::function},
+    {"End", other, 0xF72B, KeyModifier::function},
+    {"PageUp", other, 0xF72C, KeyModifier::function},
+    {"PageDown", other, 0xF72D, KeyModifier::function},
+    {"PrintScreen", other, 0xF72E, KeyModifier::function},
+    {"KP5", KeyCode::keypad5, 0, KeyModifier::numericPad},
+    {"KPAdd", KeyCode::keypadAdd, 0, KeyModifier::numericPad},
+    {"KPEnter", KeyCode::keypadEnter, 0, KeyModifier::numericPad},
+    {"KPBegin", KeyCode::keypadBegin, 0xF739, keypad},
+    {"KPUp", other, 0xF700, keypad},
+    {"KPDelete", other, 0xF728, keypad},
+    {"LeftShift", KeyCode::leftShift, 0, {KeyModifier::shift, KeyModifier::leftShift}},
+    {"RightAlt", KeyCode::rightOption, 0, {KeyModifier::option, KeyModifier::rightOption}},
+    {"CapsLock", KeyCode::capsLock, 0, KeyModifier::capsLock},
+};
+
+struct ModifierName {
+    std::string_view prefix;
+    KeyModifiers modifiers;
+};
+
+constexpr ModifierName modifierNames[] = {
+    {"Shift-", KeyModifier::shift},
+    {"Ctrl-", KeyModifier::control},
+    {"Alt-", KeyModifier::option},
+    {"LeftAlt-", {KeyModifier::option, KeyModifier::leftOption}},
+    {"RightAlt-", {KeyModifier::option, KeyModifier::rightOption}},
+    {"Super-", KeyModifier::command},
+    {"Caps-", KeyModifier::capsLock},
+};
+
+/// The event of a chord like "Ctrl-Shift-a" as the window system reports it. Letters are named by the US
+/// keyboard.
+KeyEvent chord(std::string_view name, Layout layout) {
+    KeyEvent event;
+    for (const auto* modifier = modifierNames; modifier != std::end(modifierNames);) {
+        if (name.starts_with(modifier->prefix) && name.size() > modifier->prefix.size()) {
+            event.modifiers.insert(modifier->modifiers);
+            name.remove_prefix(modifier->prefix.size());
+            modifier = modifierNames;
+        } else {
+            ++modifier;
+        }
+    }
+    char32_t character = 0;
+    if (name.size() > 1 && name[0] == 'F') {
+        event.code = other;
+        event.modifiers.insert(KeyModifier::function);
+        character = 0xF704 + static_cast<char32_t>(std::stoi(std::string(name.substr(1)))) - 1;
+    } else if (const auto* named = std::ranges::find(namedKeys, name, &NamedKey::name);
+               named != std::end(namedKeys)) {
+        event.code = named->code;
+        event.modifiers.insert(named->modifiers);
+        character = named->character;
+    } else {
+        const auto* key = std::ranges::find(textKeys, name, &TextKey::us);
+        EXPECT_NE(key, std::end(textKeys)) << name;
+        event.code = key->code;
+    }
+    if (character != 0) {
+        platform::appendScalar(event.characters, character);
+        event.plainCharacters = event.shiftedCharacters = event.charactersIgnoringModifiers =
+            event.characters;
+        return event;
+    }
+    const auto* key = std::ranges::find(textKeys, event.code, &TextKey::code);
+    if (key == std::end(textKeys)) return event;
+    event.plainCharacters = layout == us ? key->us : key->russian;
+    event.shiftedCharacters = layout == us ? key->usShifted : key->russianShifted;
+    event.charactersIgnoringModifiers =
+        event.modifiers.contains(KeyModifier::shift) ? event.shiftedCharacters : event.plainCharacters;
+    event.characters = event.charactersIgnoringModifiers;
+    return event;
+}
+
+bool isModifierKey(KeyCode code) {
+    return code >= KeyCode::rightCommand && code <= KeyCode::rightControl;
+}
+
+/// Presses a key and lets it go; with a star behind its name it is held until it repeats once.
+std::string type(Host& host, std::string_view name, Layout layout = us) {
+    host.sent.clear();
+    const bool isHeld = name.ends_with('*');
+    KeyEvent event = chord(name.substr(0, name.size() - (isHeld ? 1 : 0)), layout);
+    if (isModifierKey(event.code)) {
+        event.type = KeyEvent::Type::flagsChanged;
+        host.router.flagsChanged(event);
+        event.modifiers = {};
+        host.router.flagsChanged(event);
+        return host.sent;
+    }
+    host.router.keyDown(event);
+    if (isHeld) {
+        event.isRepeat = true;
+        host.router.keyDown(event);
+        event.isRepeat = false;
+    }
+    event.type = KeyEvent::Type::up;
+    host.router.keyUp(event);
+    return host.sent;
+}
+
+constexpr TerminalKeyboardModes normal{};
+constexpr TerminalKeyboardModes application{
+    .kittyFlags = {}, .applicationCursor = true, .applicationKeypad = true, .backarrowKeyMode = true};
+constexpr TerminalKeyboardModes kitty(std::uint8_t flags) {
+    return {.kittyFlags = KittyKeyboardFlags::fromRaw(flags)};
+}
+
+TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
+    struct Case {
+        TerminalKeyboardModes modes;
+        Layout layout;
+        std::string_view key;
+        std::string_view bytes;
+    };
+    const Case cases[] = {
+        // Text and control bytes
+        {normal, us, "a", "a"},
+        {normal, us, "a*", "aa"},
+        {normal, us, "Shift-a", "A"},
+        {normal, us, "Ctrl-a", "\001"},
+        {normal, us, "Ctrl-Shift-a", "\001"},
+        {normal, us, "Ctrl-Space", "\000"sv},
+        {normal, us, "Ctrl-2", "\000"sv},
+        {normal, us, "Ctrl-3", "\033"},
+        {normal, us, "Ctrl-[", "\033"},
+        {normal, us, "Ctrl-/", "\037"},
+        {normal, us, "Ctrl-Shift-/", "\177"},
+        {normal, us, "Ctrl-8", "\177"},
+        {normal, us, "Ctrl-Shift-`", "\036"},
+        {normal, us, "Ctrl-0", "0"},
+        {normal, us, "Ctrl-;", ""},
+        {normal, us, "Alt-a", "\033a"},
+        {normal, us, "Alt-Shift-a", "\033A"},
+        {normal, us, "Ctrl-Alt-f", "\033\006"},
+        {normal, us, "Super-a", ""},
+        {normal, us, "Super-Left", ""},
+
+        {normal, russian, "c", "с"},
+        {normal, russian, "Ctrl-c", "\003"},
+        {normal, russian, "Ctrl-[", "\033"},
+        {normal, russian, "Ctrl-Alt-f", "\033\006"},
+        {normal, russian, "Alt-c", "\033с"},
+
+        // Editing keys
+        {normal, us, "Return", "\r"},
+        {normal, us, "Tab", "\t"},
+        {normal, us, "Shift-Tab", "\033[Z"},
+        {normal, us, "Backspace", "\177"},
+        {normal, us, "Backspace*", "\177\177"},
+        {normal, us, "Escape", "\033"},
+        {normal, us, "Ctrl-Return", "\r"},
+        {normal, us, "Ctrl-Backspace", "\177"},
+        {normal, us, "Alt-Return", "\033\r"},
+        {normal, us, "Alt-Backspace", "\033\177"},
+        {normal, us, "Ctrl-Alt-Backspace", "\033\b"},
+        {normal, us, "Alt-Escape", "\033\033"},
+        {application, us, "Backspace", "\b"},
+        {application, us, "Ctrl-Backspace", "\b"},
+        {application, us, "Alt-Backspace", "\033\b"},
+
+        // Keys without text
+        {normal, us, "Up", "\033[A"},
+        {normal, us, "Left", "\033[D"},
+        {normal, us, "Home", "\033[H"},
+        {normal, us, "End", "\033[F"},
+        {normal, us, "Insert", "\033[2~"},
+        {normal, us, "Delete", "\033[3~"},
+        {normal, us, "Shift-Up", "\033[1;2A"},
+        {normal, us, "Ctrl-Left", "\033[1;5D"},
+        {normal, us, "Ctrl-Alt-Left", "\033[1;7D"},
+        {normal, us, "Caps-Up", "\033[A"},
+        {normal, us, "Alt-Left", "\033b"},
+        {normal, us, "Alt-Right", "\033f"},
+        {normal, us, "Alt-Up", "\033[A"},
+        {normal, us, "Alt-Home", "\033[1;3H"},
+        {normal, us, "PageUp", "<up>"},
+        {normal, us, "PageDown", "<down>"},
+        {normal, us, "Shift-PageUp", "\033[5;2~"},
+        {normal, us, "PrintScreen", ""},
+        {normal, us, "Alt-PrintScreen", ""},
+        {normal, us, "Ctrl-Alt-PrintScreen", ""},
+        {application, us, "Up", "\033OA"},
+        {application, us, "Down", "\033OB"},
+        {application, us, "Right", "\033OC"},
+        {application, us, "Left", "\033OD"},
+        {application, us, "Home", "\033OH"},
+        {application, us, "End", "\033OF"},
+        {application, us, "Alt-Down", "\033OB"},
+        {application, us, "Ctrl-Left", "\033[1;5D"},
+        {application, us, "PageUp", "\033[5~"},
+        {application, us, "PageDown", "\033[6~"},
+
+        {normal, us, "F1", "\033OP"},
+        {normal, us, "F2", "\033OQ"},
+        {normal, us, "F3", "\033OR"},
+        {normal, us, "F4", "\033OS"},
+        {normal, us, "F5", "\033[15~"},
+        {normal, us, "F6", "\033[17~"},
+        {normal, us, "F7", "\033[18~"},
+        {normal, us, "F8", "\033[19~"},
+        {normal, us, "F9", "\033[20~"},
+        {normal, us, "F10", "\033[21~"},
+        {normal, us, "F11", "\033[23~"},
+        {normal, us, "F12", "\033[24~"},
+        {normal, us, "F13", "\033[1;2P"},
+        {normal, us, "F17", "\033[15;2~"},
+        {normal, us, "F27", "\033[1;5R"},
+        {normal, us, "Shift-F3", "\033[1;2R"},
+        {normal, us, "Ctrl-F5", "\033[15;5~"},
+
+        {normal, us, "KP5", "5"},
+        {normal, us, "KPAdd", "+"},
+        {normal, us, "KPEnter", "\r"},
+        {normal, us, "KPUp", "\033[A"},
+        {normal, us, "KPDelete", "\033[3~"},
+        {normal, us, "KPBegin", ""},
+        {normal, us, "Alt-KP5", "\0335"},
+        {application, us, "KP5", "\033Ou"},
+        {application, us, "KPAdd", "\033Ok"},
+        {application, us, "KPEnter", "\033OM"},
+        {application, us, "KPUp", "\033Ox"},
+        {application, us, "KPBegin", "\033Ou"},
+        {application, us, "Ctrl-KPUp", "\033[1;5A"},
+
+        // The kitty protocol: 1, no sequence means two keys
+        {kitty(1), us, "a", "a"},
+        {kitty(1), us, "Shift-a", "A"},
+        {kitty(1), us, "Ctrl-a", "\033[97;5u"},
+        {kitty(1), us, "Ctrl-Shift-a", "\033[97;6u"},
+        {kitty(1), us, "Alt-a", "\033[97;3u"},
+        {kitty(1), us, "Ctrl-Alt-a", "\033[97;7u"},
+        {kitty(1), us, "Super-a", "\033[97;9u"},
+        {kitty(1), us, "Ctrl-Space", "\033[32;5u"},
+        {kitty(1), russian, "c", "с"},
+        {kitty(1), russian, "Ctrl-c", "\033[1089;5u"},
+        {kitty(1), us, "Escape", "\033[27u"},
+        {kitty(1), us, "Return", "\r"},
+        {kitty(1), us, "Shift-Return", "\033[13;2u"},
+        {kitty(1), us, "Ctrl-Return", "\033[13;5u"},
+        {kitty(1), us, "Alt-Return", "\033[13;3u"},
+        {kitty(1), us, "Tab", "\t"},
+        {kitty(1), us, "Shift-Tab", "\033[9;2u"},
+        {kitty(1), us, "Backspace", "\177"},
+        {kitty(1), us, "Ctrl-Backspace", "\033[127;5u"},
+        {kitty(1), us, "Up", "\033[A"},
+        {kitty(1), us, "Caps-Up", "\033[1;65A"},
+        {kitty(1), us, "Alt-Left", "\033[1;3D"},
+        {kitty(1), us, "Delete", "\033[3~"},
+        {kitty(1), us, "PageUp", "\033[5~"},
+        {kitty(1), us, "F1", "\033[P"},
+        {kitty(1), us, "F3", "\033[13~"},
+        {kitty(1), us, "F13", "\033[57376u"},
+        {kitty(1), us, "PrintScreen", "\033[57361u"},
+        {kitty(1), us, "KP5", "\033[57404u"},
+        {kitty(1), us, "KPEnter", "\033[57414u"},
+        {kitty(1), us, "KPUp", "\033[57419u"},
+        {kitty(1), us, "KPBegin", "\033[57427u"},
+        {kitty(1), us, "LeftShift", ""},
+
+        // 2, repeats and releases
+        {kitty(2), us, "a*", "aa\033[97;1:3u"},
+        {kitty(2), us, "Ctrl-a", "\001\033[97;5:3u"},
+        {kitty(2), us, "Up*", "\033[A\033[1;1:2A\033[1;1:3A"},
+        {kitty(2), us, "F5", "\033[15~\033[15;1:3~"},
+        {kitty(3), us, "Ctrl-a*", "\033[97;5u\033[97;5:2u\033[97;5:3u"},
+        {kitty(3), us, "Escape", "\033[27u\033[27;1:3u"},
+        {kitty(3), us, "Return", "\r"},
+        {kitty(3), us, "Tab", "\t"},
+        {kitty(3), us, "Backspace", "\177"},
+
+        // 4, the key on other layouts
+        {kitty(4), us, "Ctrl-a", "\001"},
+        {kitty(5), us, "Ctrl-a", "\033[97;5u"},
+        {kitty(5), us, "Ctrl-Shift-a", "\033[97:65;6u"},
+        {kitty(5), russian, "Ctrl-c", "\033[1089::99;5u"},
+        {kitty(5), russian, "Ctrl-Shift-c", "\033[1089:1057:99;6u"},
+
+        // 8, all keys
+        {kitty(8), us, "a", "\033[97u"},
+        {kitty(8), us, "Shift-a", "\033[97;2u"},
+        {kitty(8), us, "Caps-a", "\033[97;65u"},
+        {kitty(8), us, "Return", "\033[13u"},
+        {kitty(8), us, "Backspace", "\033[127u"},
+        {kitty(8), us, "Up", "\033[A"},
+        {kitty(8), us, "LeftShift", "\033[57441;2u"},
+        {kitty(10), us, "a*", "\033[97u\033[97;1:2u\033[97;1:3u"},
+        {kitty(10), us, "Return", "\033[13u\033[13;1:3u"},
+        {kitty(10), us, "LeftShift", "\033[57441;2u\033[57441;1:3u"},
+        {kitty(10), us, "RightAlt", "\033[57449;3u\033[57449;1:3u"},
+        {kitty(10), us, "CapsLock", "\033[57358;65u\033[57358;1:3u"},
+
+        // 16, the text with the key
+        {kitty(24), us, "a", "\033[97;;97u"},
+        {kitty(24), us, "Shift-a", "\033[97;2;65u"},
+        {kitty(24), us, "Ctrl-a", "\033[97;5u"},
+        {kitty(24), us, "KP5", "\033[57404;;53u"},
+        {kitty(31), russian, "c", "\033[1089::99;;1089u\033[1089::99;1:3u"},
+        {kitty(31), russian, "Shift-c", "\033[1089:1057:99;2;1057u\033[1089:1057:99;2:3u"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.key << (each.layout == us ? "" : " (Russian)") << ", flags "
+                                        << int{each.modes.kittyFlags.raw()}
+                                        << (each.modes.applicationCursor ? ", application modes" : ""));
+        Host host;
+        host.modes = each.modes;
+        EXPECT_EQ(type(host, each.key, each.layout), each.bytes);
+    }
+}
+
+TEST(TerminalKeyboardRouter, followsTheSettingsForOption) {
+    Host host;
+    host.metaSide = OptionMetaSide::left;
+    EXPECT_EQ(type(host, "LeftAlt-a"), "\033a");
+    EXPECT_EQ(type(host, "RightAlt-a"), "a");
+    EXPECT_EQ(type(host, "Alt-a"), "\033a") << "which Option key it is may be unknown";
+    EXPECT_EQ(type(host, "RightAlt-F5"), "\033[15~");
+    EXPECT_EQ(type(host, "Ctrl-RightAlt-a"), "");
+    host.modes = kitty(9);
+    EXPECT_EQ(type(host, "RightAlt-a"), "a")
+        << "text of the layout stays text, whatever the program asked for";
+
+    host.modes = normal;
+    host.optionIsMeta = false;
+    EXPECT_EQ(type(host, "Alt-Return"), "\r");
+    host.optionIsMetaForFunctionalKeys = true;
+    EXPECT_EQ(type(host, "Alt-Return"), "\033\r");
+    EXPECT_EQ(type(host, "Alt-a"), "a");
+}
+
+TEST(TerminalKeyboardRouter, togglesMetaAndSendsNothing) {
+    for (const TerminalKeyboardModes& modes : {normal, kitty(1)}) {
+        Host host;
+        host.modes = modes;
+        EXPECT_EQ(type(host, "Ctrl-Alt-o"), "");
+        EXPECT_FALSE(host.optionIsMeta);
+        EXPECT_EQ(type(host, "Ctrl-Alt-o"), "");
+        EXPECT_TRUE(host.optionIsMeta);
+    }
+}
+
+TEST(TerminalKeyboardRouter, swapsArrowsForTextFromRightToLeft) {
+    Host host;
+    host.swapsArrows = true;
+    EXPECT_EQ(type(host, "Left"), "\033[C");
+    EXPECT_EQ(type(host, "Alt-Left"), "\033f");
+    EXPECT_EQ(type(host, "Alt-Right"), "\033b");
+    host.modes = kitty(3);
+    EXPECT_EQ(type(host, "Left"), "\033[C\033[1;1:3C") << "press and release name the same key";
+    host.router.doCommand(EditingCommand::moveRight);
+    EXPECT_EQ(host.sent, "\033[C\033[1;1:3C\033[D");
+}
+
+TEST(TerminalKeyboardRouter, letsMenusHaveCommandKeysFirst) {
+    Host host;
+    host.menuTakesKeys = true;
+    host.modes = kitty(1);
+    EXPECT_EQ(type(host, "Super-c"), "");
+    EXPECT_EQ(type(host, "c"), "c");
+    EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
+}
+
+TEST(TerminalKeyboardRouter, leavesKeysToAnInputMethodThatComposes) {
+    Host host;
+    host.modes = kitty(3);
+    host.router.markedTextChanged(true);
+    EXPECT_EQ(type(host, "Backspace"), "") << "it edits the marked text";
+    EXPECT_TRUE(host.router.isComposing());
+
+    host.router.insertText("\177");
+    EXPECT_EQ(host.sent, "");
+    host.router.markedTextChanged(true);
+    host.router.insertText("日本");
+    EXPECT_EQ(host.sent, "日本");
+    EXPECT_FALSE(host.router.isComposing());
+    EXPECT_EQ(type(host, "Backspace"), "\177");
+
+    host.modes = kitty(24);
+    host.sent.clear();
+    host.router.insertText("日本");
+    EXPECT_EQ(host.sent, "\033[0;;26085:26412u");
+
+    host.modes = normal;
+    host.sendsControlH = true;
+    host.router.markedTextChanged(true);
+    EXPECT_EQ(type(host, "Backspace"), "\b")
+        << "without the protocol keys that the method leaves alone still work";
+}
+
+TEST(TerminalKeyboardRouter, reportsNoReleaseOfKeysThatWereDownWhenFocusWent) {
+    Host host;
+    host.modes = kitty(3);
+    KeyEvent event = chord("a", us);
+    host.router.keyDown(event);
+    host.router.focusLost();
+    event.type = KeyEvent::Type::up;
+    host.router.keyUp(event);
+    EXPECT_EQ(host.sent, "a");
+}
+
+TEST(TerminalKeyboardRouter, leavesHeldLettersToTheAccentMenuOnlyWhenAsked) {
+    struct ComposingHost : Host {
+        void interpretKeyEvents(const KeyEvent& event) override {
+            if (!event.isRepeat) Host::interpretKeyEvents(event);
+        }
+    } host;
+    EXPECT_EQ(type(host, "a*"), "aa");
+    host.showsAccentMenu = true;
+    EXPECT_EQ(type(host, "a*"), "a");
+}
+
+TEST(TerminalKeyboardRouter, namesTheKeyBehindTheBytes) {
+    Host host;
+    type(host, "Ctrl-Shift-c", russian);
+    ASSERT_EQ(host.keys.size(), 1U);
+    EXPECT_EQ(host.keys[0].hostKey(), (HostKey{"с", ""}));
+    EXPECT_EQ(host.keys[0].modifiers(), 5U);
+    EXPECT_EQ(host.keys[0].shiftedKey(), U'С');
+    EXPECT_EQ(host.keys[0].baseLayoutKey(), U'c');
+}
+
+} // namespace
+} // namespace cobaltine
