@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/Queue.h"
+#include "platform/DescriptorWatcher.h"
 
 #include <sys/types.h>
 
@@ -10,16 +10,11 @@ namespace platform {
 /// reaped: that stays with its owner.
 class ExitWatcher {
   public:
+    /// Destroying it calls the watch off; on the queue itself nothing comes after that.
     ExitWatcher(pid_t child, std::shared_ptr<Queue> queue, Job onExit);
-    /// Calls the watch off; on the queue itself nothing comes after this.
-    ~ExitWatcher();
-    ExitWatcher(const ExitWatcher&) = delete;
-    ExitWatcher& operator=(const ExitWatcher&) = delete;
 
   private:
-    struct Watch;
-    class Watches;
-    std::shared_ptr<Watch> watch_;
+    DescriptorWatcher process_;
 };
 
 } // namespace platform
