@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 #include <unicode/ustring.h>
 
 namespace platform {
@@ -60,6 +61,11 @@ std::string lowercased(std::string_view text) {
     CHECK(U_SUCCESS(status));
     to.resize(static_cast<std::size_t>(length));
     return utf8FromUtf16(to);
+}
+
+bool isMarkOrFormat(char32_t character) {
+    const auto scalar = static_cast<UChar32>(character);
+    return (U_GET_GC_MASK(scalar) & (U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK)) != 0;
 }
 
 } // namespace platform

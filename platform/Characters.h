@@ -15,4 +15,7 @@ std::string_view firstCharacters(std::string_view text, std::size_t count);
 /// In lower case, by the rules that hold in no particular language.
 std::string lowercased(std::string_view text);
 
+/// Whether a character is only a mark on another one or steers the layout (categories Mn, Me and Cf).
+bool isMarkOrFormat(char32_t character);
+
 } // namespace platform
