@@ -20,7 +20,8 @@ struct CustomGlyphMetrics {
         return int(std::max({1.0, platform::nearestPixel(scale), thickness}));
     }
 
-    /// Rows may start between pixels when a window is as high as its scale makes it; what tiles may not.
+    /// Rows are counted down from a window's upper edge, which may lie between pixels; what is drawn in them
+    /// starts on a whole one.
     platform::Point onPixel(platform::Point point) const {
         return {platform::nearestPixel(scale * point.x) / scale,
                 platform::nearestPixel(scale * point.y) / scale};

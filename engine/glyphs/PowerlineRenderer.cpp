@@ -161,7 +161,7 @@ void addFlame(Path& path, const Frame& frame, std::span<const Path::Element> ele
     }
 }
 
-Path outline(PowerlineKind kind, const Frame& frame) {
+Path outlineOf(PowerlineKind kind, const Frame& frame) {
     const auto& [base, across, bottom, middle, top, pixel] = frame;
     const double apex = frame.apex();
     Path path;
@@ -230,20 +230,21 @@ std::optional<PowerlineShape> PowerlineRenderer::classify(char32_t codePoint) {
 std::optional<Path> PowerlineRenderer::path(char32_t codePoint, const PowerlineCell& cell) {
     const auto shape = classify(codePoint);
     if (!shape || !(cell.scaleX > 0 && cell.scaleY > 0)) return std::nullopt;
-    return outline(shape->kind, frameOf(cell, shape->base));
+    return outlineOf(shape->kind, frameOf(cell, shape->base));
 }
 
 void PowerlineRenderer::draw(char32_t codePoint, Canvas& canvas, const Color& color,
                              const PowerlineCell& cell, double lineWidth) {
-    const auto shape = path(codePoint, cell);
-    if (!shape) return;
+    const auto shape = classify(codePoint);
+    const auto outline = path(codePoint, cell);
+    if (!shape || !outline) return;
     canvas.save();
     canvas.setAntialiasing(true);
     canvas.clip(onWholePixels(cell));
-    switch (styleOf(classify(codePoint)->kind)) {
-    case Style::filled: canvas.fill(*shape, color); break;
-    case Style::stroked: canvas.stroke(*shape, color, {.width = lineWidth}); break;
-    case Style::hollow: canvas.fill(*shape, color, platform::FillRule::evenOdd); break;
+    switch (styleOf(shape->kind)) {
+    case Style::filled: canvas.fill(*outline, color); break;
+    case Style::stroked: canvas.stroke(*outline, color, {.width = lineWidth}); break;
+    case Style::hollow: canvas.fill(*outline, color, platform::FillRule::evenOdd); break;
     }
     canvas.restore();
 }

@@ -213,14 +213,15 @@ void Canvas::drawPicture(const GlyphPicture& picture, Point origin, const Ink& i
     const int top = int(std::clamp(y, clip.top, clip.bottom));
     const int bottom = int(std::clamp(y + picture.height, clip.top, clip.bottom));
     if (left >= right) return;
-    const int skipped = left - int(x);
+    const bool isColor = picture.format == GlyphPicture::Format::color;
+    const std::size_t skipped = std::size_t(left - int(x)) * picture.bytesPerPixel();
     for (int line = top; line < bottom; ++line) {
-        const std::uint8_t* const row = picture.row(line - int(y));
+        const std::uint8_t* const row = picture.row(line - int(y)) + skipped;
         std::uint32_t* const pixels = bitmap_.row(line) + left;
-        if (picture.format == GlyphPicture::Format::color)
-            blendPicture(pixels, right - left, row + skipped * 4);
+        if (isColor)
+            blendPicture(pixels, right - left, row);
         else
-            blendMask(pixels, right - left, ink, row + skipped);
+            blendMask(pixels, right - left, ink, row);
     }
 }
 

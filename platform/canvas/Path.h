@@ -7,7 +7,7 @@
 
 namespace platform {
 
-/// An outline of straight lines and curves, in points.
+/// An outline of straight lines and curves, in points. Each figure starts with a move.
 class Path {
   public:
     enum class Step { move, line, curve, close };

@@ -58,7 +58,7 @@ Quad spread(std::uint32_t coverages) {
     return quadOf(__builtin_shufflevector(bytes, bytes, 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3));
 }
 
-/// Calls `blend(pixels, index)` for every four pixels, and for what is left on a copy with room for four.
+/// Calls `blend(four, index, used)` for every four pixels; the rest is blended in a copy with room for four.
 template <typename Blend>
 void forFours(std::uint32_t* pixels, int count, Blend blend) {
     int index = 0;
@@ -91,10 +91,7 @@ void blendMask(std::uint32_t* pixels, int count, const Ink& ink, const std::uint
     };
     forFours(pixels, count, [&](std::uint32_t* four, int index, int used) {
         std::uint32_t parts = 0;
-        if (used == 4)
-            std::memcpy(&parts, coverage + index, 4);
-        else
-            std::memcpy(&parts, coverage + index, std::size_t(used));
+        std::memcpy(&parts, coverage + index, std::size_t(used));
         if (parts == 0) return;
         const Quad there = loaded(four);
         const Quad part = spread(parts);
