@@ -156,6 +156,9 @@ class Buffer {
 
     SemanticPrompts semantics;
     std::vector<std::optional<MousePointerShape>> mousePointerShapes; ///< a stack; the last one is in force
+    std::optional<MousePointerShape> pointerShape() const {
+        return mousePointerShapes.empty() ? std::nullopt : mousePointerShapes.back();
+    }
 
     // Modes of the terminal, here because printing reads them all the time
 

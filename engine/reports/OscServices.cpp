@@ -1,0 +1,48 @@
+#include "engine/reports/OscServices.h"
+
+#include "engine/terminal/ControlFunctions.h"
+
+namespace cobaltine {
+
+// The services behind these calls are not there yet: nothing happens, and every question is answered "none".
+
+void oscChangeOrQueryColorIndex(Terminal&, Bytes) {}
+void oscResetColor(Terminal&, Bytes) {}
+void oscSetCurrentDocument(Terminal&, Bytes) {}
+void oscSetCurrentDirectory(Terminal&, Bytes) {}
+void oscHyperlink(Terminal&, Bytes) {}
+void oscClipboard(Terminal&, Bytes) {}
+void oscNotification(Terminal&, Bytes) {}
+void oscNotificationITerm2(Terminal&, Bytes) {}
+void osciTerm2(Terminal&, Bytes) {}
+void oscSemanticPrompt(Terminal&, Bytes) {}
+void oscSetColors(Terminal&, Bytes, int) {}
+void resetDynamicColor(Terminal&, bool) {}
+void oscMousePointerShape(Terminal&, Bytes, std::uint8_t) {}
+void oscProgramStatus(Terminal&, Bytes, std::uint8_t) {}
+std::optional<ProgressReport> parseProgressReport(Bytes) {
+    return {};
+}
+std::unique_ptr<DcsHandler> makeDECRQSS(Terminal&) {
+    return nullptr;
+}
+std::unique_ptr<DcsHandler> makeXTGETTCAP(Terminal&) {
+    return nullptr;
+}
+std::uint16_t resolveActiveHyperlinkPayloadCode(Terminal&) {
+    return 0;
+}
+void releaseHyperlinks(Terminal&) {}
+void clearProgramStatus(Terminal&) {}
+void resetMousePointerShapes(Terminal&) {}
+void resetSemanticPromptState(Terminal&, bool) {}
+void semanticNoteAlternateScreenSwitch(Terminal&) {}
+void reportColorScheme(Terminal&) {}
+void resetAllColors(Terminal&) {}
+
+void cmdCsiU(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
+    if (collect.empty()) cmdRestoreCursor(terminal, parameters, collect);
+}
+void cmdSetShiftEscape(Terminal&, const CsiParameters&, std::string_view) {}
+
+} // namespace cobaltine

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/model/TinyAtom.h"
+
+#include <bitset>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace cobaltine {
+
+/// The link that new text belongs to, and the payload codes that this terminal's cells hold.
+struct Hyperlinks {
+    struct Unavailable {}; ///< no code could be had
+    /// An address that no cell needed yet, its code, or neither.
+    using Active = std::variant<std::string, TinyAtom, Unavailable>;
+    std::optional<Active> active;
+
+    using Codes = std::bitset<65'536>;
+    Codes held;
+    std::int64_t heldCount = 0;
+    std::int64_t collectAtCount = 1024;
+    std::int64_t linksUntilCollectRetry = 0;
+
+    /// The last links, so that the same address again gets the same code.
+    struct Known {
+        std::string payload;
+        std::uint16_t code = 0;
+    };
+    std::vector<Known> known;
+};
+
+} // namespace cobaltine

@@ -1,0 +1,164 @@
+#include "engine/graphics/GraphicsServices.h"
+#include "engine/reports/OscServices.h"
+#include "engine/terminal/Terminal.h"
+
+#include <algorithm>
+#include <bitset>
+
+namespace cobaltine {
+
+std::unique_ptr<Buffer> Terminal::makeNormalBuffer() {
+    auto buffer = std::make_unique<Buffer>(
+        Buffer::Size{cols_, rows_},
+        Buffer::Options{.scrollback = options_.scrollback, .bidiState = bidi, .arena = arena_});
+    buffer->setOwner(this);
+    buffer->fillViewportRows();
+    return buffer;
+}
+
+void Terminal::activateNormalBuffer(bool clearAlt) {
+    if (buffer_ == normalBuffer_.get()) return;
+    const Buffer& left = *buffer_;
+    const std::optional<MousePointerShape> shape = left.pointerShape();
+    semanticNoteAlternateScreenSwitch(*this);
+    resizeNormalBufferToCurrentGridIfNeeded();
+    carryCursor(left, *normalBuffer_);
+    if (clearAlt) {
+        GraphicsServices::clearAlternateScreen(*this);
+        altBuffer_->clear();
+        altBuffer_->mousePointerShapes.clear();
+    }
+    switchTo(*normalBuffer_, shape);
+}
+
+void Terminal::activateAltBuffer(const Attribute& fill, bool clearPointerShapes) {
+    if (buffer_ == altBuffer_.get()) return;
+    const std::optional<MousePointerShape> shape = buffer_->pointerShape();
+    if (clearPointerShapes) altBuffer_->mousePointerShapes.clear();
+    semanticNoteAlternateScreenSwitch(*this);
+    carryCursor(*buffer_, *altBuffer_);
+    altBuffer_->fillViewportRows(fill);
+    switchTo(*altBuffer_, shape);
+}
+
+void Terminal::carryCursor(const Buffer& from, Buffer& to) {
+    to.setX(from.x());
+    to.setY(from.y());
+    to.setPendingWrap(from.pendingWrap());
+}
+
+void Terminal::switchTo(Buffer& buffer, std::optional<MousePointerShape> formerShape) {
+    buffer_ = &buffer;
+    GraphicsServices::screenSwitched(*this);
+    if (buffer.pointerShape() != formerShape && delegate_) delegate_->mousePointerShapeChanged(*this);
+}
+
+void Terminal::resizeBuffers(Buffer::Size size) {
+    if (!isCurrentBufferAlternate()) resizeNormalBuffer(size);
+    altBuffer_->resize(size);
+}
+
+void Terminal::resizeNormalBufferToCurrentGridIfNeeded() {
+    const Buffer::Size size{cols_, rows_};
+    if (normalBuffer_->cols() == size.cols && normalBuffer_->rows() == size.rows) return;
+    resizeNormalBuffer(size);
+}
+
+/// The saved cursor keeps its distance from the cursor, which stays on its text.
+void Terminal::resizeNormalBuffer(Buffer::Size size) {
+    const std::int64_t distance = normalBuffer_->savedCursor.y - normalBuffer_->y();
+    normalBuffer_->resize(size);
+    normalBuffer_->savedCursor.y = normalBuffer_->y() + distance;
+}
+
+void Terminal::resize(Size size, std::optional<CellSize> committedCellSize) {
+    endSynchronizedOutput();
+    size = {std::max(size.cols, minimumCols), std::max(size.rows, minimumRows)};
+    if (size != Size{cols_, rows_}) {
+        resizeBuffers({size.cols, size.rows});
+        options_.cols = cols_ = size.cols;
+        options_.rows = rows_ = size.rows;
+        refresh(0, rows_ - 1);
+    }
+    if (committedCellSize) {
+        pixelGeometry = {rows_, cols_, committedCellSize->width, committedCellSize->height};
+    } else if (pixelGeometry) {
+        pixelGeometry->rows = rows_;
+        pixelGeometry->columns = cols_;
+    }
+    if (modes.inBandSizeReports) reportInBandSizeIfAvailable();
+}
+
+void Terminal::updatePixelGeometry(CellSize cell) {
+    if (cell.width <= 0 || cell.height <= 0) return;
+    const TerminalPixelGeometry geometry{rows_, cols_, cell.width, cell.height};
+    if (pixelGeometry == geometry) return;
+    endSynchronizedOutput();
+    pixelGeometry = geometry;
+    if (modes.inBandSizeReports) reportInBandSizeIfAvailable();
+}
+
+void Terminal::reportInBandSizeIfAvailable() {
+    if (!pixelGeometry) {
+        const std::optional<CellSize> cell = delegate_ ? delegate_->cellSizeInPixels(*this) : std::nullopt;
+        if (!cell || cell->width < 1 || cell->height < 1) return;
+        pixelGeometry = {rows_, cols_, cell->width, cell->height};
+    }
+    const auto pixels = [](std::int64_t cells, std::int64_t size) {
+        std::int64_t product = 0;
+        const bool overflows = __builtin_mul_overflow(cells, size, &product);
+        return std::to_string(overflows ? std::numeric_limits<std::int64_t>::max() : product);
+    };
+    sendCsi("48;" + std::to_string(pixelGeometry->rows) + ";" + std::to_string(pixelGeometry->columns) + ";" +
+            pixels(pixelGeometry->rows, pixelGeometry->cellHeight) + ";" +
+            pixels(pixelGeometry->columns, pixelGeometry->cellWidth) + "t");
+}
+
+void Terminal::rowsMoved(const Buffer& buffer, std::span<const RowMove> moves) {
+    if (&buffer == buffer_)
+        selections.forEachActive([&](RegisteredSelection& selection) { selection.rowsMoved(buffer, moves); });
+    GraphicsServices::rowsMoved(*this, buffer, moves);
+}
+
+std::optional<std::uint16_t> Terminal::internStyle(const Attribute& attribute) {
+    const std::optional<std::uint16_t> id = arena_->internAttribute(attribute);
+    if (id || !makeRoomInArena(attribute)) return id;
+    return arena_->internAttribute(attribute);
+}
+
+bool Terminal::makeRoomInArena(const Attribute& wanted) {
+    return styleReclamationRetryBytes_ == 0 && reclaimStyles(wanted);
+}
+
+bool Terminal::reclaimStyles(const Attribute& wanted) {
+    const std::int64_t capacity = arena_->capacity().attributes;
+    std::bitset<65'536> used;
+    used.set(0);
+    std::int64_t largestBuffer = 0;
+    for (Buffer* buffer : {normalBuffer_.get(), altBuffer_.get()}) {
+        CircularBufferLineList& lines = buffer->lines();
+        for (std::int64_t row = 0; row < lines.count(); ++row) {
+            const BufferLine& line = lines[row];
+            used.set(line.tailBlankCell().attribute());
+            for (const PackedCell cell : line.cells()) used.set(cell.attribute());
+        }
+        largestBuffer = std::max(largestBuffer, lines.count() * buffer->cols());
+    }
+    const auto count = static_cast<std::int64_t>(used.count());
+    if (count - 1 > 3 * capacity / 4 || count >= capacity) {
+        styleReclamationRetryBytes_ = std::clamp<std::int64_t>(largestBuffer, 65'536, 1'048'576);
+        return false;
+    }
+
+    arena_ = std::make_shared<CellArena>(arena_->capacity());
+    arena_->internAttribute(wanted);
+    Attribute erased;
+    erased.bg = wanted.bg;
+    arena_->internAttribute(erased);
+    normalBuffer_->rebindCells(arena_);
+    altBuffer_->rebindCells(arena_);
+    refresh(0, rows_ - 1);
+    return true;
+}
+
+} // namespace cobaltine

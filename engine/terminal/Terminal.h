@@ -1,0 +1,277 @@
+#pragma once
+
+#include "engine/frames/BidiPresentationState.h"
+#include "engine/model/Buffer.h"
+#include "engine/model/Bytes.h"
+#include "engine/model/LineChangeTracker.h"
+#include "engine/model/TerminalLock.h"
+#include "engine/model/TerminalPixelGeometry.h"
+#include "engine/model/TerminalVisibility.h"
+#include "engine/terminal/CharsetState.h"
+#include "engine/terminal/DirtyRows.h"
+#include "engine/terminal/EscapeSequenceParser.h"
+#include "engine/terminal/Hyperlinks.h"
+#include "engine/terminal/KeyboardModes.h"
+#include "engine/terminal/MouseState.h"
+#include "engine/terminal/Pen.h"
+#include "engine/terminal/SelectionRegistry.h"
+#include "engine/terminal/SynchronizedOutput.h"
+#include "engine/terminal/TerminalColors.h"
+#include "engine/terminal/TerminalDelegate.h"
+#include "engine/terminal/TerminalModes.h"
+#include "engine/terminal/TerminalOptions.h"
+#include "engine/terminal/TerminalOscEventDispatcher.h"
+#include "engine/terminal/Titles.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace cobaltine {
+
+/// One emulated terminal: the bytes of a program go in, a screen comes out, and answers leave through the
+/// delegate.
+///
+/// Whoever calls anything here, or reads the state below, holds `terminalLock`. A terminal lives in a
+/// `std::shared_ptr`; its timers refer to it weakly.
+class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOwner {
+  public:
+    static constexpr std::int64_t minimumCols = 2;
+    static constexpr std::int64_t minimumRows = 1;
+    static constexpr std::int64_t tabStopWidth = 8;
+
+    /// The delegate is not owned. It calls `setDelegate(nullptr)` before it goes away.
+    explicit Terminal(TerminalDelegate* delegate, TerminalOptions options = {});
+    virtual ~Terminal();
+    Terminal(const Terminal&) = delete;
+    Terminal& operator=(const Terminal&) = delete;
+
+    TerminalLock terminalLock;
+
+    TerminalDelegate* delegate() const { return delegate_; }
+    void setDelegate(TerminalDelegate* delegate) { delegate_ = delegate; }
+
+    const TerminalOptions& options() const { return options_; }
+    /// What is read only at the start of a terminal's life keeps its effect until the next `setup`.
+    void setOptions(TerminalOptions options) { options_ = std::move(options); }
+
+    // ---- What a program writes
+    // -------------------------------------------------------------------------------
+
+    void parse(Bytes bytes);
+    void feed(std::string_view text) {
+        parse({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    }
+
+    // ---- What the program gets back
+    // --------------------------------------------------------------------------
+
+    /// A reply that begins with a control sequence introducer, in the form that the program chose.
+    void sendCsi(std::string_view rest);
+    /// The same for control strings, with their end.
+    void sendDcs(std::string_view text);
+    void sendOsc(std::string_view text);
+    void sendResponse(std::string_view bytes);
+
+    void setTerminalFocus(bool focused);
+    void sendFocusReport();
+    void setTerminalVisibility(TerminalVisibility visibility);
+    void reportTerminalVisibility();
+    std::optional<Position> updatePressure(std::int64_t stage, float pressure);
+
+    // ---- Size
+    // ------------------------------------------------------------------------------------------------
+
+    std::int64_t cols() const { return cols_; }
+    std::int64_t rows() const { return rows_; }
+    struct Size {
+        std::int64_t cols = 0;
+        std::int64_t rows = 0;
+        bool operator==(const Size&) const = default;
+    };
+    using CellSize = TerminalDelegate::CellSize;
+    void resize(Size size, std::optional<CellSize> committedCellSize = {});
+    void updatePixelGeometry(CellSize cell);
+
+    // ---- The two screens
+    // -------------------------------------------------------------------------------------
+
+    Buffer& buffer() { return *buffer_; }
+    const Buffer& buffer() const { return *buffer_; }
+    Buffer& normalBuffer() { return *normalBuffer_; }
+    Buffer& altBuffer() { return *altBuffer_; }
+    bool isCurrentBufferAlternate() const { return buffer_ == altBuffer_.get(); }
+
+    /// The line shown in a row, counted from the top of what the user sees; none outside the screen.
+    BufferLine* getLine(std::int64_t row);
+    /// The line with a number that scrolling leaves alone.
+    BufferLine* getScrollInvariantLine(std::int64_t row);
+    std::optional<CharData> getCharData(Position position);
+    /// A space for an empty cell.
+    std::optional<std::string> getCharacter(Position position);
+    /// Nothing for an empty cell.
+    std::optional<std::string> getText(Position position);
+    Position getCursorLocation() const { return {buffer().x(), buffer().y()}; }
+    std::int64_t getTopVisibleRow() const { return buffer().yDisp(); }
+
+    void clearScrollback();
+    void changeScrollback(std::optional<std::int64_t> lines);
+
+    // ---- What changed since somebody last drew it
+    // ------------------------------------------------------------
+
+    /// Rows of the screen. The end may be one past the last row.
+    std::optional<RowRange> getUpdateRange();
+    /// The same as rows of the buffer, which scrolling leaves alone.
+    std::optional<RowRange> getScrollInvariantUpdateRange();
+    void clearUpdateRange();
+    void markRowDirty(std::int64_t row);
+    void updateFullScreen();
+    void refresh(std::int64_t startRow, std::int64_t endRow);
+
+    // ---- Colours
+    // ---------------------------------------------------------------------------------------------
+
+    void installPalette(std::span<const Color> colors);
+    void rebuildAnsiPalette(bool notifyDelegate);
+    void setAnsi256PaletteStrategy(Ansi256PaletteStrategy strategy);
+    void setForegroundColor(const Color& color);
+    void setBackgroundColor(const Color& color);
+    void setCursorColor(const std::optional<Color>& color);
+
+    // ---- Switches that more than one place must hear of
+    // ------------------------------------------------------
+
+    void setInsertMode(bool on);
+    void setCharacterProtection(bool on);
+    void setWraparound(bool on);
+    void setMarginMode(bool on);
+    void setMouseMode(MouseMode mode);
+    void setMouseShiftCapture(bool on);
+    void setEnableOsc8Hyperlinks(bool on);
+    void showCursor();
+    void hideCursor();
+    void setTitle(std::string_view text);
+    void setIconTitle(std::string_view text);
+    KittyKeyboardFlags keyboardEnhancementFlags() const;
+
+    // ---- Starting over
+    // ---------------------------------------------------------------------------------------
+
+    void setup(bool isReset);
+    void resetToInitialState();
+
+    // ---- Synchronized output
+    // ---------------------------------------------------------------------------------
+
+    void beginSynchronizedOutput();
+    void endSynchronizedOutput();
+    void expireSynchronizedOutput() { endSynchronizedOutput(); }
+    void synchronizedOutputWatchdogFired(std::uint64_t generation);
+
+    // ---- For the control functions
+    // ---------------------------------------------------------------------------
+
+    void resetParser() { parser_.reset(); }
+    void activateNormalBuffer(bool clearAlt);
+    void activateAltBuffer(const Attribute& fill, bool clearPointerShapes);
+    /// The number of a style; tries to make room when there is none.
+    std::optional<std::uint16_t> internStyle(const Attribute& attribute);
+    /// When the arena is full: true when cells may find room now, so that it is worth another try.
+    bool makeRoomInArena(const Attribute& wanted);
+    /// What new characters look like from now on.
+    void setCurrentAttribute(const Attribute& attribute);
+    void recordScrollNotification();
+    /// Lines of the normal buffer are gone, so styles may be, too.
+    void allowStyleReclamation() { styleReclamationRetryBytes_ = 0; }
+    void reportInBandSizeIfAvailable();
+    /// A line about input that means nothing here, for whoever looks for a fault.
+    void logInfo(std::string_view message) const;
+
+    // ---- State, in groups
+    // ------------------------------------------------------------------------------------
+
+    TerminalModes modes;
+    Pen pen;
+    CharsetState charsets;
+    TerminalColors colors;
+    Titles titles;
+    MouseState mouse;
+    KeyboardModes normalKeyboard;
+    KeyboardModes altKeyboard;
+    SynchronizedOutput synchronizedOutput;
+    Hyperlinks hyperlinks;
+    SelectionRegistry selections;
+    BidiPresentationState bidi;
+    bool bidiArrowKeySwap = false;
+
+    TerminalOscEventDispatcher oscEvents;
+    /// The host's own handling of OSC codes, in place of the terminal's.
+    std::map<std::int64_t, std::function<void(Bytes payload)>> oscHandlers;
+    /// The host's own device control strings; none from it means the terminal's.
+    std::function<std::unique_ptr<DcsHandler>(std::string_view collect, const CsiParameters&, char final)>
+        dcsHandlerFactory;
+
+    std::optional<std::string> hostCurrentDirectory;
+    std::optional<std::string> hostCurrentDocument;
+    std::optional<TerminalPixelGeometry> pixelGeometry;
+    TerminalVisibility reportedVisibility = TerminalVisibility::potentiallyVisible;
+    bool reportedFocus = true;
+    bool userScrolling = false; ///< the user has scrolled back, and new lines must not move the view
+    /// The cursor was moved: the next character of any width begins a cell of its own.
+    bool cursorStartsNewGrapheme = false;
+    SemanticPromptClickBehavior semanticPromptClickBehavior;
+    bool silentLog = true;
+
+  protected:
+    /// Something scrolled. Comes once for each batch of bytes, after it.
+    virtual void scrollPositionChanged() {}
+    virtual void applySynchronizedOutputWatchdog(bool active, std::uint64_t generation);
+
+  private:
+    void rowsMoved(const Buffer& buffer, std::span<const RowMove> moves) override;
+
+    std::unique_ptr<Buffer> makeNormalBuffer();
+    void resetModes(bool isReset);
+    void carryCursor(const Buffer& from, Buffer& to);
+    void switchTo(Buffer& buffer, std::optional<MousePointerShape> formerShape);
+    void resizeBuffers(Buffer::Size size);
+    void resizeNormalBufferToCurrentGridIfNeeded();
+    void resizeNormalBuffer(Buffer::Size size);
+    bool reclaimStyles(const Attribute& wanted);
+
+    void deliverPendingScrollNotification();
+    void reconcileSynchronizedOutputWatchdog();
+    using TellColor = void (TerminalDelegate::*)(Terminal&, const Color&);
+    void changeDefaultColor(Color& stored, const Color& color, TellColor tell, bool& isTelling);
+
+    TerminalDelegate* delegate_;
+    TerminalOptions options_;
+    std::int64_t cols_;
+    std::int64_t rows_;
+
+    std::shared_ptr<CellArena> arena_ = std::make_shared<CellArena>();
+    std::unique_ptr<Buffer> normalBuffer_;
+    std::unique_ptr<Buffer> altBuffer_;
+    Buffer* buffer_ = nullptr;
+
+    EscapeSequenceParser parser_;
+    std::int64_t parseDepth_ = 0;
+    bool hasPendingScrollNotification_ = false;
+    /// As long as bytes are left here, a full arena is not searched again for styles to free.
+    std::int64_t styleReclamationRetryBytes_ = 0;
+
+    LineChangeTracker lineChanges_;
+    DirtyRows dirtyRows_;
+    DirtyRows dirtyRingRows_;
+
+    // Set while the delegate hears of a colour, which it may write back.
+    bool isTellingForeground_ = false;
+    bool isTellingBackground_ = false;
+    bool isTellingCursor_ = false;
+};
+
+} // namespace cobaltine
