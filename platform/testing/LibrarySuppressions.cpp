@@ -7,3 +7,6 @@ extern "C" const char* __tsan_default_suppressions() {
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libfontconfig\n";
 }
+extern "C" const char* __lsan_default_options() {
+    return "print_suppressions=0";
+}
