@@ -20,8 +20,8 @@ namespace cobaltine {
 /// screen apart, such as the cursor, the margins and the tab stops.
 ///
 /// Rows are counted in three ways. A *screen row* counts from the top of the live screen, a *ring row* from
-/// the oldest line kept (screen row + `yBase`). Both change when lines leave the ring; a *lasting row* (ring
-/// row + `linesTop`) does not.
+/// the oldest line kept (screen row + `yBase`). Both change when a full ring scrolls; a *lasting row* (ring
+/// row + `linesTop`) does not. Clearing or cutting the scrollback changes all three.
 class Buffer {
   public:
     struct Size {

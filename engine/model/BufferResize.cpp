@@ -89,7 +89,6 @@ void Buffer::discardOldest(std::int64_t count) {
     if (count == 0) return;
     const std::int64_t kept = lines_.count() - count;
     lines_.discardOldest(count);
-    linesTop_ += count;
     yBase_ = std::max<std::int64_t>(0, yBase_ - count);
     yDisp_ = std::max<std::int64_t>(0, yDisp_ - count);
     tellRowsMoved(std::array{RowMove{0, count - 1, {}}, RowMove{count, count + kept - 1, -count}});

@@ -16,4 +16,7 @@ struct EraseInLine {
 };
 void eraseInBufferLine(Terminal& terminal, const EraseInLine& erase);
 
+/// Spares protected characters.
+void eraseUnprotectedInBufferLine(Terminal& terminal, const EraseInLine& erase);
+
 } // namespace cobaltine

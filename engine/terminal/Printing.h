@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/model/BufferLine.h"
 #include "engine/model/Bytes.h"
 
 #include <cstddef>
@@ -10,5 +11,11 @@ class Terminal;
 
 /// Puts text on the screen. `ascii` is the number of printable ASCII characters that it begins with.
 void printText(Terminal& terminal, Bytes text, std::size_t ascii);
+
+/// Prints one cell as it is, but for what the buffer adds to every cell.
+void printCell(Terminal& terminal, PackedCell cell);
+
+/// Takes the cursor to the start of the next line, as text does that goes on there.
+void wrapLine(Terminal& terminal, BufferLine::WrapCause cause);
 
 } // namespace cobaltine

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/BufferLine.h"
+#include "engine/model/CircularBufferLineList.h"
 
 #include <cstdint>
 #include <optional>
@@ -18,7 +18,21 @@ void reverseIndex(Terminal& terminal);
 void resetBufferLine(Terminal& terminal, std::int64_t row,
                      const std::optional<BidiPresentationState>& bidi = {});
 
-/// Moves the columns from `at` to the right margin by `count`, in all rows of the scroll region.
+/// The columns that scrolling moves: between the margins when they are in force, else all.
+ColumnRange scrolledColumns(const Terminal& terminal);
+
+/// Rows of the ring whose content moves up by `delta`, or down when it is negative. Blank ones come in.
+struct RowShift {
+    RowRange rows;
+    std::int64_t delta = 0;
+    PackedCell fill;
+};
+/// Moves whole lines.
+void shiftLines(Terminal& terminal, const RowShift& shift);
+/// Moves the cells between the margins, out of their lines.
+void shiftBand(Terminal& terminal, const RowShift& shift);
+
+/// Moves the columns from `at` to the right margin sideways, in all rows of the scroll region.
 struct ColumnShift {
     std::int64_t at = 0;
     std::int64_t count = 0;

@@ -184,6 +184,9 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     bool makeRoomInArena(const Attribute& wanted);
     /// What new characters look like from now on.
     void setCurrentAttribute(const Attribute& attribute);
+    /// What stands on rows by their numbers moves along. Only what the buffer doesn't tell itself is told
+    /// here.
+    void rowsMoved(const Buffer& buffer, std::span<const RowMove> moves) override;
     void recordScrollNotification();
     /// Lines of the normal buffer are gone, so styles may be, too.
     void allowStyleReclamation() { styleReclamationRetryBytes_ = 0; }
@@ -232,8 +235,6 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     virtual void applySynchronizedOutputWatchdog(bool active, std::uint64_t generation);
 
   private:
-    void rowsMoved(const Buffer& buffer, std::span<const RowMove> moves) override;
-
     std::unique_ptr<Buffer> makeNormalBuffer();
     void resetModes(bool isReset);
     void carryCursor(const Buffer& from, Buffer& to);

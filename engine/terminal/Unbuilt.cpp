@@ -17,61 +17,8 @@ namespace cobaltine {
 
 // Printing.cpp, BasicControls.cpp, Scrolling.cpp
 void printText(Terminal&, Bytes, std::size_t) {}
-UNBUILT_ESC(cmdBell)
-UNBUILT_ESC(cmdBackspace)
-UNBUILT_ESC(cmdTab)
-UNBUILT_ESC(cmdLineFeed)
-UNBUILT_ESC(cmdCarriageReturn)
-UNBUILT_ESC(cmdShiftOut)
-UNBUILT_ESC(cmdShiftIn)
-UNBUILT_ESC(cmdIndex)
-UNBUILT_ESC(cmdNextLine)
-UNBUILT_ESC(cmdTabSet)
-UNBUILT_ESC(cmdReverseIndex)
-UNBUILT_ESC(cmdBackIndex)
-UNBUILT_ESC(cmdForwardIndex)
-UNBUILT_ESC(cmdKeypadApplicationMode)
-UNBUILT_ESC(cmdKeypadNumericMode)
-UNBUILT_ESC(cmdReset)
-UNBUILT_ESC(cmdStartProtectedArea)
-UNBUILT_ESC(cmdEndProtectedArea)
-UNBUILT_ESC(cmdShiftG1)
-UNBUILT_ESC(cmdShiftG2)
-UNBUILT_ESC(cmdShiftG3)
-UNBUILT_ESC(cmdSelectDefaultCharset)
-UNBUILT_ESC(cmdSet7BitControls)
-UNBUILT_ESC(cmdSet8BitControls)
-void scroll(Terminal&, BufferLine::WrapCause) {}
-void reverseIndex(Terminal&) {}
-void resetBufferLine(Terminal&, std::int64_t, const std::optional<BidiPresentationState>&) {}
-void Terminal::clearScrollback() {}
-void Terminal::changeScrollback(std::optional<std::int64_t>) {}
-
-// Erase.cpp
-UNBUILT_CSI(cmdEraseInDisplay)
-UNBUILT_CSI(cmdEraseInLine)
-UNBUILT_CSI(cmdEraseChars)
-UNBUILT_CSI(cmdSelectCharacterProtection)
-UNBUILT_ESC(cmdSetDoubleHeightTop)
-UNBUILT_ESC(cmdSetDoubleHeightBottom)
-UNBUILT_ESC(cmdSingleWidthSingleHeight)
-UNBUILT_ESC(cmdDoubleWidthSingleHeight)
-UNBUILT_ESC(cmdScreenAlignmentPattern)
-void eraseInBufferLine(Terminal&, const EraseInLine&) {}
-
-// Editing.cpp
-UNBUILT_CSI(cmdTabClear)
-UNBUILT_CSI(cmdInsertChars)
-UNBUILT_CSI(cmdDeleteChars)
-UNBUILT_CSI(cmdInsertLines)
-UNBUILT_CSI(cmdDeleteLines)
-UNBUILT_CSI(cmdRepeatPrecedingCharacter)
-UNBUILT_CSI(cmdScrollUp)
-UNBUILT_CSI(cmdScrollDown)
-UNBUILT_CSI(cmdScrollLeft)
-UNBUILT_CSI(cmdScrollRight)
-UNBUILT_CSI(cmdDeleteColumns)
-void columnScroll(Terminal&, const ColumnShift&) {}
+void printCell(Terminal&, PackedCell) {}
+void wrapLine(Terminal&, BufferLine::WrapCause) {}
 
 // Rectangles.cpp
 UNBUILT_CSI(csiCopyRectangularArea)
@@ -104,12 +51,5 @@ UNBUILT_CSI(cmdWindowOptions)
 UNBUILT_CSI(cmdXtermTitleModeSet)
 UNBUILT_CSI(cmdXtermTitleModeReset)
 UNBUILT_CSI(cmdSetLinesPerScreen)
-
-// BidiControls.cpp
-UNBUILT_CSI(cmdSelectPresentationDirection)
-UNBUILT_CSI(cmdSelectCharacterPath)
-void applyCurrentBidiStateAtParagraphStart(Terminal&, BidiStateProperties) {}
-void hardenBidiScrollBoundaries(Terminal&, std::int64_t) {}
-void hardenBidiLineShiftBoundaries(Terminal&, const ShiftedLines&) {}
 
 } // namespace cobaltine
