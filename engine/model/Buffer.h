@@ -172,6 +172,7 @@ class Buffer {
 
     // Resizing
 
+    void changeWidth(std::int64_t newCols, std::int64_t historyLimit);
     void settleScreen(std::int64_t newRows);
     void trimToLength(std::int64_t length);
     void discardOldest(std::int64_t count);

@@ -25,8 +25,8 @@ PackedCell rebound(PackedCell cell, const CellArena& from, CellArena& to) {
 } // namespace
 
 BufferLine::Cells BufferLine::makeCells(std::int64_t count) {
-    auto* memory =
-        std::malloc(std::max<std::size_t>(1, static_cast<std::size_t>(count)) * sizeof(PackedCell));
+    if (count == 0) return nullptr;
+    auto* memory = std::malloc(static_cast<std::size_t>(count) * sizeof(PackedCell));
     if (!memory) throw std::bad_alloc();
     return Cells(static_cast<PackedCell*>(memory));
 }
@@ -175,6 +175,7 @@ void BufferLine::clearWidePair(std::int64_t column) {
 
 void BufferLine::resize(std::int64_t cols, PackedCell fill) {
     if (cols == count_) return;
+    clearWidePair(cols);
     const std::int64_t kept = std::min(cols, count_);
     const bool keepsTail = cols < count_ || fill == tailBlank_;
     const bool isContentChange = cols > count_ ? fill.raw != 0
@@ -197,6 +198,18 @@ void BufferLine::resize(std::int64_t cols, PackedCell fill) {
     std::vector<SemanticMark> marks = marks_;
     for (SemanticMark& mark : marks) mark.column = std::clamp<std::int64_t>(mark.column, 0, cols - 1);
     setMarks(std::move(marks));
+}
+
+void BufferLine::setCells(std::span<const PackedCell> text, std::int64_t cols) {
+    if (cols != count_) cells_ = makeCells(cols);
+    count_ = cols;
+    const auto length = std::ssize(text);
+    std::uninitialized_copy(text.begin(), text.end(), cells_.get());
+    std::uninitialized_fill_n(cells_.get() + length, cols - length, PackedCell{});
+    tailBlank_ = {};
+    usedStart_ = length == 0 ? cols : 0;
+    usedLength_ = length;
+    noteContentChange();
 }
 
 void BufferLine::copyFrom(BufferLine& source, Copy copy) {

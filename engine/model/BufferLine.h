@@ -112,6 +112,8 @@ class BufferLine {
     void clearWidePair(std::int64_t column);
 
     void resize(std::int64_t cols, PackedCell fill);
+    /// Another text, with empty cells after it up to the new width.
+    void setCells(std::span<const PackedCell> text, std::int64_t cols);
 
     struct Copy {
         std::int64_t from = 0; ///< column of the source

@@ -1,8 +1,11 @@
 #include "engine/model/Buffer.h"
 
+#include "engine/model/Reflow.h"
+
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <utility>
 
 namespace cobaltine {
 
@@ -27,15 +30,42 @@ void Buffer::resize(Size size) {
 
     lines_.setMaxLength(std::numeric_limits<std::int64_t>::max()); // nothing falls out on the way
     settleScreen(size.rows);
-    for (std::int64_t row = 0; row < lines_.count(); ++row)
-        if (hasScrollback() || lines_[row].count() < size.cols) lines_[row].resize(size.cols, {});
-    cols_ = size.cols;
+    if (size.cols != cols_) changeWidth(size.cols, length);
     trimToLength(length);
 
     x_ = std::min(size.cols - 1, column);
     pendingWrap_ = column >= size.cols;
     savedCursor.x = std::min(size.cols - 1, savedColumn);
     savedCursor.pendingWrap = savedColumn >= size.cols;
+}
+
+/// The cursor's row on the screen changes only when there is no scrollback to give or take rows above it.
+void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
+    const std::int64_t oldCols = std::exchange(cols_, newCols);
+    if (!hasScrollback()) {
+        for (std::int64_t row = 0; row < lines_.count(); ++row)
+            if (lines_[row].count() < newCols) lines_[row].resize(newCols, {});
+        return;
+    }
+    const bool followsScreen = yDisp_ == yBase_;
+    const auto promptStart = semantics.startMark();
+    ReflowResult result = reflow({.lines = lines_.takeAll(),
+                                  .oldCols = oldCols,
+                                  .newCols = newCols,
+                                  .cursorRow = yBase_ + y_,
+                                  .historyLimit = historyLimit,
+                                  .otherRows = {yBase_, yDisp_, yBase_ + savedCursor.y},
+                                  .promptStart = promptStart});
+    lines_.assign(std::move(result.lines));
+    if (result.promptStart) semantics.moveStart(*result.promptStart);
+    tellRowsMoved(result.moves);
+
+    const auto [screenRow, viewRow, savedRow] = result.otherRows;
+    yBase_ = std::min(screenRow, std::max<std::int64_t>(0, result.cursorRow - y_));
+    y_ = result.cursorRow - yBase_;
+    yDisp_ = followsScreen ? yBase_ : viewRow;
+    savedCursor.y = savedRow - yBase_;
+    settleScreen(rows_);
 }
 
 /// Makes the screen end where the lines end, with the cursor on its line.

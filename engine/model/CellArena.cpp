@@ -1,6 +1,7 @@
 #include "engine/model/CellArena.h"
 
 #include "engine/model/Identity.h"
+#include "platform/Text.h"
 
 #include <algorithm>
 
@@ -9,25 +10,6 @@ namespace cobaltine {
 namespace {
 
 constexpr char32_t replacement = 0xFFFD;
-
-void appendUtf8(std::string& text, char32_t scalar) {
-    const auto tail = [&](int shift) { text += static_cast<char>(0x80 | (scalar >> shift & 0x3F)); };
-    if (scalar < 0x80) {
-        text += static_cast<char>(scalar);
-    } else if (scalar < 0x800) {
-        text += static_cast<char>(0xC0 | scalar >> 6);
-        tail(0);
-    } else if (scalar < 0x10000) {
-        text += static_cast<char>(0xE0 | scalar >> 12);
-        tail(6);
-        tail(0);
-    } else {
-        text += static_cast<char>(0xF0 | scalar >> 18);
-        tail(12);
-        tail(6);
-        tail(0);
-    }
-}
 
 /// Whether an erased cell can show the attribute by its background alone.
 bool isPlainBackground(const Attribute& attribute) {
@@ -59,7 +41,7 @@ bool isBackgroundBlank(PackedCell cell) {
 std::string cellText(std::u32string_view scalars) {
     if (!std::ranges::all_of(scalars, isUnicodeScalar)) return " ";
     std::string text;
-    for (const char32_t scalar : scalars) appendUtf8(text, scalar);
+    for (const char32_t scalar : scalars) platform::appendScalar(text, scalar);
     return text;
 }
 
