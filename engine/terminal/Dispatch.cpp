@@ -86,15 +86,6 @@ struct CsiRow {
 
 void ignore(Terminal&, const CsiParameters&, std::string_view) {}
 
-std::string byteList(std::string_view bytes) {
-    std::string list = "[";
-    for (const char byte : bytes) {
-        if (list.size() > 1) list += ", ";
-        list += std::to_string(static_cast<std::uint8_t>(byte));
-    }
-    return list + "]";
-}
-
 void unhandledWindowOption(Terminal& terminal, const CsiParameters&, std::string_view collect) {
     terminal.logInfo("Unhandled csiT " + byteList(collect));
 }
@@ -178,6 +169,15 @@ const std::array<CsiFunction*, 128> plainSequences = [] {
 }();
 
 } // namespace
+
+std::string byteList(std::string_view bytes) {
+    std::string list = "[";
+    for (const char byte : bytes) {
+        if (list.size() > 1) list += ", ";
+        list += std::to_string(static_cast<std::uint8_t>(byte));
+    }
+    return list + "]";
+}
 
 std::string parameterList(const CsiParameters& parameters) {
     std::string list = "[";

@@ -16,6 +16,7 @@ void escDispatch(Terminal& terminal, std::string_view collect, char final);
 void csiDispatch(Terminal& terminal, const CsiParameters& parameters, std::string_view collect, char final);
 
 /// For messages: "[1, 2]".
+std::string byteList(std::string_view bytes);
 std::string parameterList(const CsiParameters& parameters);
 
 } // namespace cobaltine

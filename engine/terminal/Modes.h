@@ -6,7 +6,7 @@ namespace cobaltine {
 
 class Terminal;
 
-/// Sets or resets a private mode with all that hangs on it.
-void applyDECPrivateMode(Terminal& terminal, std::int64_t mode, bool on);
+/// Sets or resets a private mode with all that hangs on it. False when there is no such mode.
+bool applyDECPrivateMode(Terminal& terminal, std::int64_t mode, bool on);
 
 } // namespace cobaltine

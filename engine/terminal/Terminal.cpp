@@ -15,6 +15,7 @@ Terminal::Terminal(TerminalDelegate* delegate, TerminalOptions options)
       bidiArrowKeySwap(options.initialBidiArrowKeySwap),
       delegate_(delegate),
       options_(std::move(options)),
+      defaultCursorStyle_(options_.cursorStyle),
       cols_(std::max(options_.cols, minimumCols)),
       rows_(std::max(options_.rows, minimumRows)),
       parser_(options_.maximumOscBytes) {

@@ -57,6 +57,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     const TerminalOptions& options() const { return options_; }
     /// What is read only at the start of a terminal's life keeps its effect until the next `setup`.
     void setOptions(TerminalOptions options) { options_ = std::move(options); }
+    /// The one that the terminal was made with.
+    CursorStyle defaultCursorStyle() const { return defaultCursorStyle_; }
 
     // ---- What a program writes
     // -------------------------------------------------------------------------------
@@ -251,6 +253,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
 
     TerminalDelegate* delegate_;
     TerminalOptions options_;
+    const CursorStyle defaultCursorStyle_;
     std::int64_t cols_;
     std::int64_t rows_;
 
