@@ -46,8 +46,8 @@ class SecretText {
     /// Takes the text over and wipes what it leaves behind.
     explicit SecretText(std::string&& text) : text_(text) { wipe(text); }
     SecretText(const SecretText&) = default;
-    SecretText(SecretText&& other) : SecretText(std::move(other.text_)) {}
-    SecretText& operator=(SecretText other) {
+    SecretText(SecretText&& other) noexcept { text_.swap(other.text_); }
+    SecretText& operator=(SecretText other) noexcept {
         text_.swap(other.text_);
         return *this;
     }

@@ -47,6 +47,10 @@ Surroundings Surroundings::ofThePerson() {
     return surroundings;
 }
 
+std::expected<platform::FileLock, std::error_code> Surroundings::claim() const {
+    return platform::FileLock::tryLock(applicationFolder / "lock");
+}
+
 FreshSurroundings::FreshSurroundings() {
     std::string folder = "/tmp/tidewell-XXXXXX";
     CHECK(mkdtemp(folder.data()));

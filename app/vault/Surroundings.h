@@ -1,6 +1,10 @@
 #pragma once
 
+#include "platform/FileLock.h"
+
+#include <expected>
 #include <filesystem>
+#include <system_error>
 
 namespace tidewell {
 
@@ -17,6 +21,10 @@ struct Surroundings {
     static Surroundings ofThePerson();
 
     std::filesystem::path publicKeyFolder() const { return applicationFolder / "pub"; }
+
+    /// To be held by a program that changes the vault: two would overwrite each other's work. While another
+    /// holds it the error is `operation_would_block`.
+    std::expected<platform::FileLock, std::error_code> claim() const;
 };
 
 /// Empty surroundings in a new private folder, gone with their owner. The askpass program is the `tidewell`

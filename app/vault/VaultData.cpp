@@ -1,32 +1,25 @@
 #include "app/vault/VaultData.h"
 
-#include <array>
-#include <utility>
+#include <algorithm>
 
 namespace tidewell {
-
-namespace {
-
-constexpr std::array<std::pair<AuthMethod, std::string_view>, 3> authMethods = {{
-    {AuthMethod::key, "key"},
-    {AuthMethod::password, "password"},
-    {AuthMethod::agent, "agent"},
-}};
-
-} // namespace
 
 Timestamp timestampNow() {
     return std::chrono::round<std::chrono::milliseconds>(std::chrono::system_clock::now());
 }
 
 std::string_view nameOf(AuthMethod method) {
-    return authMethods[static_cast<std::size_t>(method)].second;
+    switch (method) {
+    case AuthMethod::key: return "key";
+    case AuthMethod::password: return "password";
+    case AuthMethod::agent: break;
+    }
+    return "agent";
 }
 
 std::optional<AuthMethod> authMethodNamed(std::string_view name) {
-    for (const auto& [method, itsName] : authMethods)
-        if (itsName == name) return method;
-    return std::nullopt;
+    const auto* method = std::ranges::find(authMethods, name, nameOf);
+    return method == std::end(authMethods) ? std::nullopt : std::optional(*method);
 }
 
 std::string HostEntry::displayAddress() const {

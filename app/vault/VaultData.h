@@ -18,6 +18,7 @@ Timestamp timestampNow();
 
 /// How a session proves to a host who the user is.
 enum class AuthMethod { key, password, agent };
+inline constexpr AuthMethod authMethods[] = {AuthMethod::key, AuthMethod::password, AuthMethod::agent};
 
 std::string_view nameOf(AuthMethod method);
 std::optional<AuthMethod> authMethodNamed(std::string_view name);

@@ -103,7 +103,7 @@ QJsonArray written(const std::vector<Entry>& entries) {
 template <typename Entry>
 std::vector<Entry> entriesFrom(const QJsonValue& list) {
     std::vector<Entry> entries;
-    for (const QJsonValue& element : list.toArray()) {
+    for (const auto& element : list.toArray()) {
         const Reader reader{element.toObject()};
         if (!reader.uuid("id"_L1)) continue;
         visitFields(reader, entries.emplace_back());

@@ -1,0 +1,122 @@
+#include "app/vault/VaultStore.h"
+
+#include "app/vault/VaultSettings.h"
+#include "platform/File.h"
+
+#include <QUrl>
+#include <algorithm>
+#include <cstdlib>
+
+namespace tidewell {
+
+namespace {
+
+constexpr std::string_view earlierServers[] = {"https://vault.tidewell.invalid/",
+                                               "https://tidewell.invalid/sync/"};
+
+void moveToTheCurrentServer(platform::Settings& settings) {
+    const std::string stored = settings[setting::serverURL];
+    const auto isNamed = [&](std::string_view server) { return stored.contains(server); };
+    if (std::ranges::any_of(earlierServers, isNamed))
+        settings.set(setting::serverURL, setting::serverURL.fallback);
+}
+
+template <typename Entry>
+std::vector<Entry> visible(const std::vector<Entry>& entries) {
+    std::vector<Entry> result;
+    std::ranges::copy_if(entries, std::back_inserter(result), std::not_fn(&Entry::deleted));
+    return result;
+}
+
+bool isPlainHttpAllowed() {
+    const char* allowed = std::getenv("TIDEWELL_ALLOW_HTTP");
+    return allowed && std::string_view(allowed) == "1";
+}
+
+/// Without the spaces and tabs around it, but with line breaks.
+QStringView trimmed(QStringView text) {
+    const auto isSpace = [](QChar character) {
+        return character == u'\t' || character.category() == QChar::Separator_Space;
+    };
+    while (!text.isEmpty() && isSpace(text.front())) text = text.sliced(1);
+    while (!text.isEmpty() && isSpace(text.back())) text.chop(1);
+    return text;
+}
+
+} // namespace
+
+VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& settings)
+    : file_(surroundings.applicationFolder / "vault.json"), settings_(settings) {
+    const auto text = platform::readFile(file_);
+    if (text) local_ = LocalFile::fromJson(*text);
+    if (local_) {
+        phase_ = Phase::locked;
+    } else if (text || text.error() != std::errc::no_such_file_or_directory) {
+        lastError_ = VaultError{VaultError::Kind::corrupted}.description();
+    }
+    moveToTheCurrentServer(settings_);
+}
+
+std::vector<HostEntry> VaultStore::visibleHosts() const {
+    return visible(data_.hosts);
+}
+
+std::vector<SSHKeyEntry> VaultStore::visibleKeys() const {
+    return visible(data_.keys);
+}
+
+std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
+    return visible(data_.snippets);
+}
+
+std::expected<void, VaultError> VaultStore::openLocal(const MasterKeys& keys) {
+    if (!local_) return std::unexpected(VaultError{VaultError::Kind::corrupted});
+    auto vault = local_->open(keys);
+    if (!vault) return std::unexpected(vault.error());
+    keys_ = keys;
+    data_ = std::move(*vault);
+    phase_ = Phase::unlocked;
+    noteActivity();
+    changed.notify();
+    return {};
+}
+
+std::expected<void, VaultError> VaultStore::setDamagedFileAside() {
+    if (local_) return {};
+    std::filesystem::path aside = file_;
+    aside += ".damaged-" + std::to_string(timestampNow().time_since_epoch().count());
+    std::error_code error;
+    std::filesystem::rename(file_, aside, error);
+    if (!error || error == std::errc::no_such_file_or_directory) return {};
+    return std::unexpected(VaultError{VaultError::Kind::other, error.message()});
+}
+
+void VaultStore::persist(Change change) {
+    if (!keys_ || !local_) return;
+    auto saved = local_->seal(data_, *keys_);
+    if (saved) {
+        if (change == Change::edit) local_->dirty = true;
+        saved = writeLocalFile();
+    }
+    if (saved) return;
+    lastError_ = "Не удалось сохранить хранилище: " + saved.error().description();
+    changed.notify();
+}
+
+std::expected<void, VaultError> VaultStore::writeLocalFile() const {
+    if (!local_) return {};
+    const auto written = platform::replaceFile(file_, local_->json());
+    if (!written) return std::unexpected(VaultError{VaultError::Kind::other, written.error().message()});
+    return {};
+}
+
+std::optional<SyncClient> VaultStore::makeSyncClient(std::string_view email) const {
+    const std::string address = settings_[setting::serverURL];
+    const QUrl url(QString::fromStdString(address), QUrl::StrictMode);
+    if (!url.isValid() || url.host().isEmpty()) return std::nullopt;
+    if (url.scheme() != "https" && !(url.scheme() == "http" && isPlainHttpAllowed())) return std::nullopt;
+    const QString typed = QString::fromUtf8(email.data(), static_cast<qsizetype>(email.size()));
+    return SyncClient{.baseURL = address, .email = trimmed(typed).toString().toLower().toStdString()};
+}
+
+} // namespace tidewell
