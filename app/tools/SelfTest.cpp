@@ -1,5 +1,7 @@
 #include "app/tools/SelfTest.h"
 
+#include "app/vault/LocalFile.h"
+#include "app/vault/SyncRecord.h"
 #include "engine/model/Color.h"
 #include "engine/model/TerminalLock.h"
 #include "platform/Regex.h"
@@ -47,11 +49,45 @@ bool paletteHas256Colors() {
     return palette.size() == 256 && palette[196].formatted() == "rgb:ffff/0000/0000";
 }
 
+bool keysSealAndOpen() {
+    const auto salt = MasterKeys::newSalt();
+    if (!salt) return false;
+    const auto keys = MasterKeys::derive("пароль", *salt, 1000);
+    if (!keys) return false;
+    const VaultData vault{.hosts = {{.hostname = "10.0.0.5"}}};
+    const auto box = keys->seal(vault);
+    return box && keys->open(*box) == vault;
+}
+
+bool vaultFileOpens() {
+    const auto file = LocalFile::fromJson(
+        R"({"salt":"AAECAwQFBgcICQoLDA0ODw==","iterations":1000,"blob":"AAECAwQFBgcICQoLmA2at6F8euXytJW2ws7USrz6)"
+        R"(N0NutdrlTbDd3f4ZGgcb0rp8zDi9ubalPpsAS8VqB7z3BmIWKKFui0bps/khHlHHabu/0XlvB51ld943K0lZRB9cYiIIa2OgTpsqYJseFvM8)"
+        R"(M/+nje8hbNyLBQ==","remoteRev":0,"dirty":false})");
+    if (!file) return false;
+    const auto keys = file->deriveKeys("silver maple lanterns");
+    if (!keys) return false;
+    const auto vault = file->open(*keys);
+    return vault && vault->hosts.size() == 1 && vault->hosts[0].displayAddress() == "10.0.0.5";
+}
+
+bool laterChangeWins() {
+    const HostEntry host{.label = "old"};
+    HostEntry changed = host;
+    changed.label = "new";
+    changed.updatedAt += 1ms;
+    const std::vector<HostEntry> expected{changed};
+    return merge<HostEntry>({host}, {changed}) == expected && merge<HostEntry>({changed}, {host}) == expected;
+}
+
 const SelfTest::Check checks[] = {
     {"queue", queueKeepsOrder},
     {"regular expressions", expressionsFindCyrillic},
     {"terminal lock", lockAdmitsOneAtATime},
     {"palette", paletteHas256Colors},
+    {"derive, seal and open", keysSealAndOpen},
+    {"read a vault file", vaultFileOpens},
+    {"merge", laterChangeWins},
 };
 
 } // namespace
