@@ -68,7 +68,7 @@ class SystemFaces {
 
   private:
     explicit SystemFaces(const FontFace& face)
-        : set_(facesByPreference(face.style())), patterns_(patterns(set_)) {}
+        : set_(facesByPreference(face.style())), patterns_(usablePatterns(set_)) {}
 
     const FontFace* search(const Wanted& wanted) const {
         for (const FcPattern* pattern : patterns_) {

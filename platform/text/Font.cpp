@@ -100,7 +100,7 @@ Font Font::monospaced(double size) {
     static const FontFace& preferred = []() -> const FontFace& {
         std::optional<Font> best;
         std::set<std::string> seen;
-        for (const FcPattern* pattern : patterns(facesByPreference({.family = "monospace"}))) {
+        for (const FcPattern* pattern : usablePatterns(facesByPreference({.family = "monospace"}))) {
             const std::string family = FontFace::from(pattern).style().family;
             if (!seen.insert(family).second) continue;
             const auto font = named(family, 12);

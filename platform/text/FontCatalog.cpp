@@ -12,8 +12,6 @@ Pattern familyPattern(std::string_view family) {
     Pattern pattern(FcPatternCreate(), FcPatternDestroy);
     FcPatternAddString(pattern.get(), FC_FAMILY,
                        reinterpret_cast<const FcChar8*>(std::string(family).c_str()));
-    // The face of a whole variable font has ranges for its styles; its named instances are listed besides.
-    FcPatternAddBool(pattern.get(), FC_VARIABLE, FcFalse);
     return pattern;
 }
 
@@ -22,13 +20,13 @@ Pattern familyPattern(std::string_view family) {
 std::vector<const FontFace*> facesOfFamily(std::string_view family) {
     const Pattern pattern = familyPattern(family);
     const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> properties(
-        FcObjectSetBuild(FC_FILE, FC_INDEX, FC_FAMILY, FC_WEIGHT, FC_SLANT, FC_WIDTH, FC_COLOR,
-                         FC_POSTSCRIPT_NAME, nullptr),
+        FcObjectSetBuild(FC_FILE, FC_INDEX, FC_SCALABLE, FC_VARIABLE, FC_FAMILY, FC_WEIGHT, FC_SLANT,
+                         FC_WIDTH, FC_COLOR, FC_POSTSCRIPT_NAME, nullptr),
         FcObjectSetDestroy);
     const FontSet found(FcFontList(nullptr, pattern.get(), properties.get()), FcFontSetDestroy);
 
     std::vector<const FontFace*> faces;
-    for (const FcPattern* face : patterns(found)) faces.push_back(&FontFace::from(face));
+    for (const FcPattern* face : usablePatterns(found)) faces.push_back(&FontFace::from(face));
     return faces;
 }
 
@@ -43,9 +41,16 @@ FontSet facesByPreference(const FaceStyle& style) {
     return {FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result), FcFontSetDestroy};
 }
 
-std::vector<FcPattern*> patterns(const FontSet& set) {
-    if (!set) return {};
-    return {set->fonts, set->fonts + set->nfont};
+std::vector<FcPattern*> usablePatterns(const FontSet& set) {
+    std::vector<FcPattern*> usable;
+    for (int i = 0; set && i < set->nfont; ++i) {
+        FcBool isScalable = FcFalse;
+        FcBool isVariable = FcFalse;
+        FcPatternGetBool(set->fonts[i], FC_SCALABLE, 0, &isScalable);
+        FcPatternGetBool(set->fonts[i], FC_VARIABLE, 0, &isVariable);
+        if (isScalable && !isVariable) usable.push_back(set->fonts[i]);
+    }
+    return usable;
 }
 
 } // namespace platform

@@ -17,6 +17,8 @@ std::vector<const FontFace*> facesOfFamily(std::string_view family);
 /// The faces to ask for characters, the closest to this family and style first.
 FontSet facesByPreference(const FaceStyle& style);
 
-std::vector<FcPattern*> patterns(const FontSet& set);
+/// Without the old bitmap fonts, which can be drawn in no other size than theirs, and without variable fonts
+/// as a whole: their named styles are faces of their own.
+std::vector<FcPattern*> usablePatterns(const FontSet& set);
 
 } // namespace platform

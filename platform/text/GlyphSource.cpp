@@ -1,8 +1,8 @@
 #include "platform/text/GlyphSource.h"
 
 #include "platform/Log.h"
+#include "platform/canvas/CairoSurface.h"
 
-#include <cairo/cairo.h>
 #include <cmath>
 #include <cstring>
 #include <map>
@@ -24,10 +24,12 @@ GlyphPicture blankPicture(GlyphPicture::Format format, int width, int height) {
     return picture;
 }
 
-GlyphPicture copied(const FT_GlyphSlot slot) {
+std::optional<GlyphPicture> copied(const FT_GlyphSlot slot) {
     const FT_Bitmap& bitmap = slot->bitmap;
-    const auto format = bitmap.pixel_mode == FT_PIXEL_MODE_BGRA ? GlyphPicture::Format::color
-                                                                : GlyphPicture::Format::coverage;
+    if (bitmap.width == 0 || bitmap.rows == 0) return GlyphPicture{};
+    const bool isColor = bitmap.pixel_mode == FT_PIXEL_MODE_BGRA;
+    if (!isColor && bitmap.pixel_mode != FT_PIXEL_MODE_GRAY) return std::nullopt;
+    const auto format = isColor ? GlyphPicture::Format::color : GlyphPicture::Format::coverage;
     GlyphPicture picture =
         blankPicture(format, static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows));
     picture.left = slot->bitmap_left;
@@ -37,6 +39,34 @@ GlyphPicture copied(const FT_GlyphSlot slot) {
     for (int y = 0; y < picture.height; ++y)
         std::memcpy(picture.pixels.data() + static_cast<std::size_t>(y) * strideBytes,
                     bitmap.buffer + static_cast<std::ptrdiff_t>(y) * bitmap.pitch, rowBytes);
+    return picture;
+}
+
+CairoSurface surface(GlyphPicture& picture) {
+    return CairoSurface(cairo_image_surface_create_for_data(
+        picture.pixels.data(), CAIRO_FORMAT_ARGB32, picture.width, picture.height, picture.stride * 4));
+}
+
+std::optional<GlyphPicture> scaled(GlyphPicture& original, GlyphScale scale) {
+    const double left = original.left * scale.x;
+    const double top = original.top * scale.y;
+    const double right = left + original.width * scale.x;
+    const double bottom = top - original.height * scale.y;
+    GlyphPicture picture =
+        blankPicture(original.format, static_cast<int>(std::ceil(right) - std::floor(left)),
+                     static_cast<int>(std::ceil(top) - std::floor(bottom)));
+    picture.left = static_cast<int>(std::floor(left));
+    picture.top = static_cast<int>(std::ceil(top));
+
+    const CairoSurface source = surface(original);
+    const CairoSurface target = surface(picture);
+    const CairoContext context(cairo_create(target.get()));
+    cairo_translate(context.get(), left - picture.left, picture.top - top);
+    cairo_scale(context.get(), scale.x, scale.y);
+    cairo_set_source_surface(context.get(), source.get(), 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(context.get()), CAIRO_FILTER_GOOD);
+    cairo_paint(context.get());
+    if (cairo_status(context.get()) != CAIRO_STATUS_SUCCESS) return std::nullopt;
     return picture;
 }
 
@@ -69,7 +99,10 @@ std::optional<GlyphPicture> GlyphSource::draw(GlyphId glyph, GlyphScale pixelsPe
     const auto isDrawable = [](double size) { return size > 0 && size <= largestEm; };
     if (!face_ || !isDrawable(pixelsPerEm.x) || !isDrawable(pixelsPerEm.y)) return std::nullopt;
     const std::lock_guard lock(mutex_);
-    return FT_IS_SCALABLE(face_) ? drawOutline(glyph, pixelsPerEm) : drawScaledBitmap(glyph, pixelsPerEm);
+    if (FT_HAS_COLOR(face_) && FT_HAS_FIXED_SIZES(face_))
+        if (auto picture = drawColorBitmap(glyph, pixelsPerEm)) return picture;
+    if (!FT_IS_SCALABLE(face_)) return GlyphPicture{}; // a font of pictures has none for its blanks
+    return drawOutline(glyph, pixelsPerEm);
 }
 
 /// Light hinting moves edges only up and down, so that glyphs stay where unhinted advances put them.
@@ -85,44 +118,17 @@ std::optional<GlyphPicture> GlyphSource::drawOutline(GlyphId glyph, GlyphScale p
     return copied(face_->glyph);
 }
 
-/// Pictures come in one size only and are scaled from there.
-std::optional<GlyphPicture> GlyphSource::drawScaledBitmap(GlyphId glyph, GlyphScale pixelsPerEm) {
-    if (face_->num_fixed_sizes == 0 || FT_Select_Size(face_, 0) ||
-        FT_Load_Glyph(face_, glyph, FT_LOAD_RENDER | FT_LOAD_COLOR))
+/// These come in one size only and are scaled from there. None when the font has no such picture of the
+/// glyph.
+std::optional<GlyphPicture> GlyphSource::drawColorBitmap(GlyphId glyph, GlyphScale pixelsPerEm) {
+    const FT_Bitmap_Size& size = face_->available_sizes[0];
+    if (size.x_ppem <= 0 || size.y_ppem <= 0 || FT_Select_Size(face_, 0) ||
+        FT_Load_Glyph(face_, glyph, FT_LOAD_COLOR) || face_->glyph->format != FT_GLYPH_FORMAT_BITMAP)
         return std::nullopt;
-    GlyphPicture strike = copied(face_->glyph);
-    if (strike.pixels.empty() || strike.format != GlyphPicture::Format::color) return strike;
-
-    const double scaleX = pixelsPerEm.x * 64 / static_cast<double>(face_->available_sizes[0].x_ppem);
-    const double scaleY = pixelsPerEm.y * 64 / static_cast<double>(face_->available_sizes[0].y_ppem);
-    const double left = strike.left * scaleX;
-    const double top = strike.top * scaleY;
-    const double right = left + strike.width * scaleX;
-    const double bottom = top - strike.height * scaleY;
-    GlyphPicture scaled =
-        blankPicture(GlyphPicture::Format::color, static_cast<int>(std::ceil(right) - std::floor(left)),
-                     static_cast<int>(std::ceil(top) - std::floor(bottom)));
-    scaled.left = static_cast<int>(std::floor(left));
-    scaled.top = static_cast<int>(std::ceil(top));
-
-    const auto surface = [](GlyphPicture& picture) {
-        return cairo_image_surface_create_for_data(picture.pixels.data(), CAIRO_FORMAT_ARGB32, picture.width,
-                                                   picture.height, picture.stride * 4);
-    };
-    cairo_surface_t* source = surface(strike);
-    cairo_surface_t* target = surface(scaled);
-    cairo_t* context = cairo_create(target);
-    cairo_translate(context, left - scaled.left, scaled.top - top);
-    cairo_scale(context, scaleX, scaleY);
-    cairo_set_source_surface(context, source, 0, 0);
-    cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_GOOD);
-    cairo_paint(context);
-    const bool isDrawn = cairo_status(context) == CAIRO_STATUS_SUCCESS;
-    cairo_destroy(context);
-    cairo_surface_destroy(target);
-    cairo_surface_destroy(source);
-    if (!isDrawn) return std::nullopt;
-    return scaled;
+    auto picture = copied(face_->glyph);
+    if (!picture || picture->format != GlyphPicture::Format::color) return std::nullopt;
+    return scaled(*picture, {.x = pixelsPerEm.x * 64 / static_cast<double>(size.x_ppem),
+                             .y = pixelsPerEm.y * 64 / static_cast<double>(size.y_ppem)});
 }
 
 } // namespace platform

@@ -22,7 +22,7 @@ class GlyphSource {
   private:
     explicit GlyphSource(const FontFace& face);
     std::optional<GlyphPicture> drawOutline(GlyphId glyph, GlyphScale pixelsPerEm);
-    std::optional<GlyphPicture> drawScaledBitmap(GlyphId glyph, GlyphScale pixelsPerEm);
+    std::optional<GlyphPicture> drawColorBitmap(GlyphId glyph, GlyphScale pixelsPerEm);
 
     std::mutex mutex_;
     FT_Face face_ = nullptr;

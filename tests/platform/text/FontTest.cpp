@@ -19,7 +19,8 @@ TEST(Font, OfOneKindIsOneFont) {
 }
 
 TEST(Font, IsAbsentWhenNotInstalled) {
-    EXPECT_FALSE(Font::named("Not A Font Of Anyone", 12));
+    for (const char* family : {"Not A Font Of Anyone", "", "DejaVu", "monospace"})
+        EXPECT_FALSE(Font::named(family, 12)) << family;
 }
 
 TEST(Font, FindsTheStylesOfItsFamily) {

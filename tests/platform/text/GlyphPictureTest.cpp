@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -69,9 +70,26 @@ TEST(GlyphPicture, HasColorOnlyWhereTheFontHas) {
     EXPECT_EQ(picture(*Font::named("DejaVu Sans", 20), U'a')->format, GlyphPicture::Format::coverage);
 }
 
+TEST(GlyphPicture, IsTheSameOnAllThreads) {
+    const Font fonts[] = {*Font::named("DejaVu Sans Mono", 17), *Font::named("Noto Color Emoji", 17)};
+    std::vector<std::vector<std::uint8_t>> pixels(4);
+    std::vector<std::thread> threads;
+    for (auto& mine : pixels)
+        threads.emplace_back([&] {
+            for (platform::GlyphId glyph = 40; glyph < 140; ++glyph)
+                for (const Font& font : fonts) {
+                    const auto drawn = rasterise(font, glyph, {1, 1});
+                    mine.insert(mine.end(), drawn->pixels.begin(), drawn->pixels.end());
+                }
+        });
+    for (std::thread& thread : threads) thread.join();
+    for (const auto& other : pixels) EXPECT_EQ(other, pixels[0]);
+}
+
 TEST(GlyphPicture, OfABlankHasNoPixelsAndOfAnImpossibleSizeIsAbsent) {
     const Font font = *Font::named("DejaVu Sans Mono", 20);
     EXPECT_EQ(picture(font, U' ')->width, 0);
+    EXPECT_EQ(picture(*Font::named("Noto Color Emoji", 20), U' ')->width, 0);
     EXPECT_EQ(picture(font, U'a', {0, 1}), nullptr);
     EXPECT_EQ(picture(font, U'a', {1e9, 1}), nullptr);
     EXPECT_EQ(picture(font, U'a', {std::nan(""), 1}), nullptr);
