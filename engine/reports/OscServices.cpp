@@ -40,9 +40,6 @@ void semanticNoteAlternateScreenSwitch(Terminal&) {}
 void reportColorScheme(Terminal&) {}
 void resetAllColors(Terminal&) {}
 
-void cmdCsiU(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
-    if (collect.empty()) cmdRestoreCursor(terminal, parameters, collect);
-}
 void cmdSetShiftEscape(Terminal&, const CsiParameters&, std::string_view) {}
 
 } // namespace cobaltine
