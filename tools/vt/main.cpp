@@ -1,4 +1,5 @@
 #include "tools/vt/Command.h"
+#include "tools/vt/Keys.h"
 #include "tools/vt/Sheet.h"
 
 #include <algorithm>
@@ -11,7 +12,7 @@ using vt::BadArguments;
 using vt::Command;
 
 /// Each command stands in a file of its own.
-const std::vector<Command> commands{vt::sheet};
+const std::vector<Command> commands{vt::keys, vt::sheet};
 
 int run(vt::Arguments arguments) {
     if (arguments.empty()) throw BadArguments("which command? See vt --help");
