@@ -1,6 +1,5 @@
 #include "engine/process/TerminalKeyboardRouter.h"
 
-#include "engine/model/GraphemeBreaker.h"
 #include "engine/process/EscapeSequences.h"
 #include "engine/process/KeyRecognition.h"
 #include "engine/process/KeyText.h"
@@ -56,14 +55,14 @@ std::string keypadText(Key key, const KeyEvent& event) {
 
 /// What Control with a key sends without the protocol. A letter that is not Latin counts by its place, so
 /// that Control-C interrupts on every layout.
-std::optional<char> controlByteOf(const KeyEvent& event) {
+std::optional<char> controlByteOf(const KeyEvent& event, bool backspaceIsControlH) {
     const auto typed = singleScalar(event.charactersIgnoringModifiers);
     if (typed) {
         if (const auto byte = controlByte(*typed)) return byte;
     }
     const auto character = singleScalar(event.characters);
-    if (character && *character <= 0x7F && isControlCharacter(*character))
-        return static_cast<char>(*character);
+    if (character == 0x7F) return backspaceIsControlH ? '\b' : '\x7f';
+    if (character && *character < 0x20) return static_cast<char>(*character);
     const auto base = baseLayoutKey(event.code);
     return typed && *typed >= 0x80 && base ? controlByte(*base) : std::nullopt;
 }
@@ -221,10 +220,8 @@ void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
 void TerminalKeyboardRouter::sendWithControl(const KeyEvent& event) {
     if (event.code == KeyCode::space) return sendBytes({"\0", 1}, event);
     if (event.charactersIgnoringModifiers.empty()) return interpret(event);
-    auto byte = controlByteOf(event);
     const bool isControlH = host_.backspaceSendsControlH() || host_.keyboardModes().backarrowKeyMode;
-    if (event.code == KeyCode::backspace && isControlH) byte = '\b';
-    if (byte) sendBytes({&*byte, 1}, event);
+    if (const auto byte = controlByteOf(event, isControlH)) sendBytes({&*byte, 1}, event);
 }
 
 /// Option that types characters is no modifier to a key that types none.

@@ -82,8 +82,8 @@ class TerminalKeyboardRouter {
     void noteReportedPress(platform::KeyCode code, std::optional<KittyFunctionalKey> key = {});
 
     TerminalKeyboardHost& host_;
-    std::optional<PendingKittyKeyEvent>
-        pendingKittyKeyEvent_; ///< the input system is about to deliver its text
+    /// The input system is about to deliver its text.
+    std::optional<PendingKittyKeyEvent> pendingKittyKeyEvent_;
     bool isComposing_ = false;
     std::optional<platform::KeyCode> composingKeyCode_; ///< went to the input method while that was composing
     std::optional<platform::KeyCode> keyDownCode_;      ///< while `keyDown` runs

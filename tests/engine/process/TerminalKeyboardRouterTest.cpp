@@ -24,6 +24,7 @@ struct Host : TerminalKeyboardHost {
     bool swapsArrows = false;
     bool showsAccentMenu = false;
     bool menuTakesKeys = false;
+    bool programTakesCommandKeys = false;
     std::string sent;
     std::vector<TerminalKeyEvent> keys;
     TerminalKeyboardRouter router{*this};
@@ -35,6 +36,7 @@ struct Host : TerminalKeyboardHost {
     OptionMetaSide optionAsMetaSide() const override { return metaSide; }
     bool pressAndHoldShowsAccentMenu() const override { return showsAccentMenu; }
     bool backspaceSendsControlH() const override { return sendsControlH; }
+    bool shouldSendCommandKeyToTerminal(const KeyEvent&) const override { return programTakesCommandKeys; }
     bool swapsHorizontalArrowKeys() const override { return swapsArrows; }
     void keyboardRouterKeyDown(const KeyEvent&) override {}
     void keyboardRouterSend(const TerminalKeyEvent& event, std::string_view bytes) override {
@@ -458,12 +460,20 @@ TEST(TerminalKeyboardRouter, swapsArrowsForTextFromRightToLeft) {
     EXPECT_EQ(host.sent, "\033[C\033[1;1:3C\033[D");
 }
 
-TEST(TerminalKeyboardRouter, letsMenusHaveCommandKeysFirst) {
+TEST(TerminalKeyboardRouter, letsMenusHaveCommandKeysUnlessTheHostWantsThemForTheProgram) {
     Host host;
     host.menuTakesKeys = true;
     host.modes = kitty(1);
     EXPECT_EQ(type(host, "Super-c"), "");
     EXPECT_EQ(type(host, "c"), "c");
+    host.sent.clear();
+    EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
+    EXPECT_EQ(host.sent, "");
+
+    host.programTakesCommandKeys = true;
+    EXPECT_TRUE(host.router.performKeyEquivalent(chord("Super-c", us)));
+    EXPECT_EQ(host.sent, "\033[99;9u");
+    host.modes = normal;
     EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
 }
 
