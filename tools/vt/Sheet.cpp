@@ -50,7 +50,8 @@ std::vector<Line> contents() {
     for (const Style style : {Style::normal, Style::bold, Style::italic, Style::boldItalic})
         lines.push_back(
             {.text = "Sphinx of black quartz 0O1lI| Щётки, объём, эй Ψυχή, ξύλο, ώρα", .style = style});
-    lines.push_back({.text = "漢字かな交じり文 한국어 中文 हिन्दी में नमस्ते 😀👩‍💻🇨🇭🍎🖤⬜ "
+    lines.push_back({.text = "漢字かな交じり文 한국어 中文 हिन्दी में नमस्ते "
+                             "😀👩‍💻🇨🇭🍎🖤⬜ "
                              "❤ "
                              "❤️ "
                              "x́ "

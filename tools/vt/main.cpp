@@ -1,5 +1,7 @@
+#include "platform/Log.h"
 #include "tools/vt/Command.h"
 #include "tools/vt/Keys.h"
+#include "tools/vt/Screen.h"
 #include "tools/vt/Sheet.h"
 
 #include <algorithm>
@@ -12,7 +14,11 @@ using vt::BadArguments;
 using vt::Command;
 
 /// Each command stands in a file of its own.
-const std::vector<Command> commands{vt::keys, vt::sheet};
+const std::vector<Command> commands{
+    vt::keys,
+    vt::screen,
+    vt::sheet,
+};
 
 int run(vt::Arguments arguments) {
     if (arguments.empty()) throw BadArguments("which command? See vt --help");
@@ -29,6 +35,10 @@ int run(vt::Arguments arguments) {
 } // namespace
 
 int main(int argc, char** argv) {
+    // Standard output is for results alone.
+    platform::setPrintedLines([](std::string_view line) {
+        std::fprintf(stderr, "%.*s\n", static_cast<int>(line.size()), line.data());
+    });
     try {
         return run(std::vector<std::string_view>(argv + 1, argv + argc));
     } catch (const BadArguments& error) {

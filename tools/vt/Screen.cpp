@@ -1,0 +1,131 @@
+#include "tools/vt/Screen.h"
+
+#include "tools/vt/Options.h"
+#include "tools/vt/ScreenObject.h"
+
+#include <charconv>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <mutex>
+
+namespace vt {
+
+namespace {
+
+using namespace cobaltine;
+
+struct Program : TerminalDelegate {
+    std::string replies;
+    void send(Terminal&, Bytes data) override { replies.append(data.begin(), data.end()); }
+};
+
+/// A terminal that performs steps, each a name and a value with a colon between.
+class Stage {
+  public:
+    explicit Stage(const TerminalOptions& options)
+        : terminal_(std::make_shared<Terminal>(&program_, options)) {}
+
+    void perform(std::string_view step) {
+        const std::size_t colon = step.find(':');
+        const std::string_view name = step.substr(0, colon);
+        if (colon == std::string_view::npos)
+            throw BadArguments("a step is NAME:VALUE, not '" + std::string(step) + "'");
+        const std::string_view value = step.substr(colon + 1);
+        if (name == "feed") {
+            feed(unescaped(value));
+        } else if (name == "file") {
+            feed(readFile(value));
+        } else if (name == "resize") {
+            const GridSize size = parseSize(value);
+            terminal_->resize({.cols = size.cols, .rows = size.rows});
+        } else if (name == "split") {
+            piece_ = static_cast<std::size_t>(parseNumber(value, 1, 1 << 30));
+        } else {
+            throw BadArguments("no step '" + std::string(name) + "'");
+        }
+    }
+
+    Terminal& terminal() { return *terminal_; }
+    const std::string& replies() const { return program_.replies; }
+
+  private:
+    void feed(std::string_view text) {
+        for (std::size_t at = 0; at < text.size();) {
+            const std::string_view piece = text.substr(at, piece_);
+            terminal_->feed(piece);
+            at += piece.size();
+        }
+    }
+
+    Program program_;
+    std::shared_ptr<Terminal> terminal_;
+    std::size_t piece_ = std::string_view::npos;
+};
+
+int run(Arguments arguments) {
+    ScreenOptions options;
+    OptionReader reader(arguments);
+    while (const auto name = reader.next())
+        if (!options.take(*name, reader)) reader.refuse();
+
+    Stage stage(options.terminal());
+    const std::lock_guard lock(stage.terminal().terminalLock);
+    for (const std::string_view step : reader.rest()) stage.perform(step);
+    printObject(screenObject(stage.terminal(), stage.replies(), options.cells));
+    return 0;
+}
+
+/// The value of two hexadecimal or three octal digits.
+char byteOf(std::string_view digits, std::size_t count, int base) {
+    unsigned value = 0;
+    const std::string_view number = digits.substr(0, count);
+    const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), value, base);
+    if (error != std::errc() || number.size() != count || end != number.data() + count || value > 0xFF)
+        throw BadArguments("'\\" + std::string(base == 16 ? "x" : "") + std::string(number) + "' is no byte");
+    return static_cast<char>(value);
+}
+
+} // namespace
+
+const Command screen{"screen", "[--size COLSxROWS] [--scrollback N] [--cells] STEP...", run};
+
+std::string unescaped(std::string_view text) {
+    constexpr std::string_view letters = "eabtnr\\";
+    constexpr std::string_view meanings = "\x1B\a\b\t\n\r\\";
+    std::string result;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (text[at] != '\\') {
+            result += text[at];
+            continue;
+        }
+        const std::string_view escape = text.substr(at + 1);
+        const std::size_t letter = escape.empty() ? std::string_view::npos : letters.find(escape[0]);
+        if (letter != std::string_view::npos) {
+            result += meanings[letter];
+            at += 1;
+        } else if (escape.starts_with('x')) {
+            result += byteOf(escape.substr(1), 2, 16);
+            at += 3;
+        } else if (!escape.empty() && escape[0] >= '0' && escape[0] <= '7') {
+            result += byteOf(escape, 3, 8);
+            at += 3;
+        } else {
+            throw BadArguments("no escape '\\" + std::string(escape.substr(0, 1)) + "'");
+        }
+    }
+    return result;
+}
+
+std::string readFile(std::string_view path) {
+    const std::string name(path);
+    std::ifstream file;
+    if (name != "-") {
+        file.open(name, std::ios::binary);
+        if (!file) throw BadArguments("cannot read '" + name + "'");
+    }
+    std::istream& input = name == "-" ? std::cin : file;
+    return {std::istreambuf_iterator<char>(input), {}};
+}
+
+} // namespace vt
