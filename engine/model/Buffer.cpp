@@ -54,7 +54,7 @@ void Buffer::rebindCells(std::shared_ptr<CellArena> arena) {
 }
 
 void Buffer::clear() {
-    lines_.discardOldest(lines_.count());
+    discardOldest(lines_.count());
     lines_.setMaxLength(getCorrectBufferLength(rows_));
     x_ = y_ = yBase_ = yDisp_ = linesTop_ = 0;
     pendingWrap_ = false;

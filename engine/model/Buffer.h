@@ -124,7 +124,7 @@ class Buffer {
     struct SavedCursor {
         std::int64_t x = 0;
         std::int64_t y = 0;
-        Attribute attribute;
+        Attribute attribute = {};
         const CharSet* charset = nullptr;
         bool originMode = false;
         bool marginMode = false;

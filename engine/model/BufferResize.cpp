@@ -3,8 +3,8 @@
 #include "engine/model/Reflow.h"
 
 #include <algorithm>
-#include <array>
 #include <limits>
+#include <span>
 #include <utility>
 
 namespace cobaltine {
@@ -117,18 +117,20 @@ void Buffer::trimToLength(std::int64_t length) {
 
 void Buffer::discardOldest(std::int64_t count) {
     if (count == 0) return;
-    const std::int64_t kept = lines_.count() - count;
+    const std::int64_t last = lines_.count() - 1;
     lines_.discardOldest(count);
     yBase_ = std::max<std::int64_t>(0, yBase_ - count);
     yDisp_ = std::max<std::int64_t>(0, yDisp_ - count);
-    tellRowsMoved(std::array{RowMove{0, count - 1, {}}, RowMove{count, count + kept - 1, -count}});
+    const RowMove moves[] = {{0, count - 1, {}}, {count, last, -count}};
+    tellRowsMoved(std::span(moves).first(count <= last ? 2 : 1));
 }
 
 void Buffer::discardNewest(std::int64_t count) {
     if (count == 0) return;
     const std::int64_t last = lines_.count() - 1;
     lines_.discardNewest(count);
-    tellRowsMoved(std::array{RowMove{last - count + 1, last, {}}});
+    const RowMove move{last - count + 1, last, {}};
+    tellRowsMoved({&move, 1});
 }
 
 void Buffer::tellRowsMoved(std::span<const RowMove> moves) const {

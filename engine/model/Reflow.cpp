@@ -1,6 +1,7 @@
 #include "engine/model/Reflow.h"
 
 #include <algorithm>
+#include <limits>
 #include <span>
 #include <utility>
 
@@ -62,7 +63,7 @@ class Layout {
                 line(row - 1).trimmedLength(request_.oldCols) > request_.newCols)
                 line(row).setWrapCause(WrapCause::soft);
         keepLines(run);
-        if (request_.historyLimit < gone - places()) mostPlaces_ = places() + request_.historyLimit;
+        mostPlaces_ = places() + request_.historyLimit;
     }
 
     void keepLines(Run run) {

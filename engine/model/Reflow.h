@@ -6,7 +6,7 @@
 
 #include <array>
 #include <cstdint>
-#include <limits>
+
 #include <memory>
 #include <optional>
 #include <vector>
@@ -20,7 +20,7 @@ struct ReflowRequest {
     std::int64_t newCols = 0;
     std::int64_t cursorRow = 0;
     /// Lines wanted above the cursor's text; older ones would only fall out again.
-    std::int64_t historyLimit = std::numeric_limits<std::int64_t>::max();
+    std::int64_t historyLimit = 0;
     std::array<std::int64_t, 3> otherRows = {}; ///< rows to follow to where their text goes
     std::optional<SemanticPrompts::StartMark> promptStart = {};
 };

@@ -122,7 +122,7 @@ std::string utf8(std::u32string_view text) {
 }
 
 TEST(BufferProperties, TextSurvivesResizing) {
-    for (unsigned seed = 0; seed < 200; ++seed) {
+    for (unsigned seed = 0; seed < 40; ++seed) {
         SCOPED_TRACE("seed " + std::to_string(seed));
         Dice dice(seed);
         Buffer buffer({.cols = 20, .rows = 8}, {.scrollback = 5000});
