@@ -56,7 +56,7 @@ const FontFace* closestFace(const std::vector<const FontFace*>& faces, const Fac
     const FontFace* closest = nullptr;
     const auto distance = [&](const FontFace& face) {
         return std::tuple(std::abs(face.style().weight - wanted.weight),
-                          std::abs(face.style().slant - wanted.slant), face.file());
+                          std::abs(face.style().slant - wanted.slant), face.file(), face.index());
     };
     for (const FontFace* face : faces) {
         const FaceStyle& style = face->style();
@@ -72,7 +72,7 @@ const FontFace* plainestFace(const std::vector<const FontFace*>& faces) {
     const auto distance = [](const FontFace* face) {
         const FaceStyle& style = face->style();
         return std::tuple(std::abs(style.width - FC_WIDTH_NORMAL), style.isItalic(),
-                          std::abs(style.weight - FC_WEIGHT_REGULAR), face->file());
+                          std::abs(style.weight - FC_WEIGHT_REGULAR), face->file(), face->index());
     };
     const auto plainest = std::ranges::min_element(faces, {}, distance);
     return plainest == faces.end() ? nullptr : *plainest;
