@@ -1,5 +1,7 @@
 #include "platform/Crypto.h"
 
+#include "platform/Check.h"
+
 #include <climits>
 #include <memory>
 #include <openssl/core_names.h>
@@ -23,6 +25,12 @@ using CipherContext = std::unique_ptr<EVP_CIPHER_CTX, Free>;
 
 bool fillRandom(std::span<std::uint8_t> bytes) {
     return bytes.size() <= INT_MAX && RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) == 1;
+}
+
+std::array<std::uint8_t, 32> sha256(std::span<const std::uint8_t> bytes) {
+    std::array<std::uint8_t, 32> digest;
+    CHECK(EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, EVP_sha256(), nullptr) == 1);
+    return digest;
 }
 
 bool derivePbkdf2(std::string_view password, std::span<const std::uint8_t> salt, std::int64_t rounds,

@@ -2,6 +2,7 @@
 
 #include "platform/Secret.h"
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -19,6 +20,8 @@ inline std::span<const std::uint8_t> bytesOf(std::string_view text) {
 
 /// From the system's secure generator; false when it failed, and then the bytes are not to be used.
 [[nodiscard]] bool fillRandom(std::span<std::uint8_t> bytes);
+
+std::array<std::uint8_t, 32> sha256(std::span<const std::uint8_t> bytes);
 
 /// PBKDF2 with HMAC-SHA256. False for a round count that is not a positive `int`.
 [[nodiscard]] bool derivePbkdf2(std::string_view password, std::span<const std::uint8_t> salt,

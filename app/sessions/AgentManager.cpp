@@ -1,0 +1,130 @@
+#include "app/sessions/AgentManager.h"
+
+#include "platform/Descriptor.h"
+#include "platform/File.h"
+#include "platform/Text.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
+
+namespace tidewell {
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+/// Others may write beside the folder, so it must prove to be a real one of ours before it is used.
+std::optional<platform::FileLock> lockedFolder(const fs::path& path) {
+    mkdir(path.c_str(), 0700);
+    const platform::Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    struct stat status{};
+    if (!folder || fstat(folder.get(), &status) != 0 || status.st_uid != getuid()) return std::nullopt;
+    if (fchmod(folder.get(), 0700) != 0) return std::nullopt;
+    auto lock = platform::FileLock::tryLock("lock", folder.get());
+    if (!lock) return std::nullopt;
+    return std::move(*lock);
+}
+
+std::size_t materialHash(const SSHKeyEntry& key) {
+    const std::hash<std::string> hash;
+    return hash(key.privateKey) ^ hash(key.passphrase);
+}
+
+} // namespace
+
+std::optional<AgentManager::SocketFolder> AgentManager::SocketFolder::take(const fs::path& usual) {
+    if (auto lock = lockedFolder(usual)) return SocketFolder{.path = usual, .lock = std::move(*lock)};
+    std::string fresh = usual.string() + "-XXXXXX";
+    if (!mkdtemp(fresh.data())) return std::nullopt;
+    auto lock = lockedFolder(fresh);
+    if (!lock) return std::nullopt;
+    return SocketFolder{.path = fresh, .lock = std::move(*lock), .isTemporary = true};
+}
+
+AgentManager::AgentManager(const Surroundings& surroundings)
+    : folder_(SocketFolder::take(surroundings.agentFolder)),
+      socketPath_(folder_ ? folder_->path / "agent.sock" : "none"), // ssh knows "none" as no agent at all
+      publicKeyFolder_(surroundings.publicKeyFolder()),
+      tools_(surroundings.askpassProgram) {
+    queue_.async([this] { discardOldSocket(); });
+}
+
+AgentManager::~AgentManager() {
+    stop();
+    std::error_code ignored;
+    if (folder_ && folder_->isTemporary) fs::remove_all(folder_->path, ignored);
+}
+
+void AgentManager::sync(std::vector<SSHKeyEntry> keys) {
+    queue_.async([this, keys = std::move(keys)] { applyKeys(keys); });
+}
+
+void AgentManager::stop() {
+    queue_.sync([this] { stopAgent(); });
+}
+
+fs::path AgentManager::publicKeyFile(const platform::Uuid& key) const {
+    return publicKeyFolder_ / (key.text() + ".pub");
+}
+
+void AgentManager::applyKeys(const std::vector<SSHKeyEntry>& keys) {
+    std::map<platform::Uuid, std::size_t> wanted;
+    for (const SSHKeyEntry& key : keys) wanted.emplace(key.id, materialHash(key));
+    // The only way for a single key to leave the agent is a new agent.
+    const bool holdsOnlyWanted = std::ranges::includes(wanted, loadedKeyHash_);
+    if (!holdsOnlyWanted) stopAgent();
+    startAgent();
+
+    for (const SSHKeyEntry& key : keys) {
+        if (loadedKeyHash_.contains(key.id) || key.privateKey.empty()) continue;
+        if (folder_ && tools_.addToAgent(socketPath_, key.privateKey, key.passphrase))
+            loadedKeyHash_.emplace(key.id, wanted[key.id]);
+        writePublicKey(key);
+    }
+}
+
+void AgentManager::startAgent() {
+    if (!folder_ || (agent_ && agent_->isRunning())) return;
+    discardOldSocket();
+    agent_ = std::make_unique<platform::HelperProgram>(platform::HelperProgram::Command{
+        .path = "/usr/bin/ssh-agent",
+        .arguments = {"-D", "-a", socketPath_},
+        .environment = {"PATH=/usr/bin:/bin"},
+    });
+    loadedKeyHash_.clear();
+    for (int i = 0; i < 50 && !hasSocket(); ++i) std::this_thread::sleep_for(20ms);
+}
+
+void AgentManager::stopAgent() {
+    agent_.reset();
+    loadedKeyHash_.clear();
+    if (folder_) unlink(socketPath_.c_str());
+}
+
+bool AgentManager::hasSocket() const {
+    return folder_ && access(socketPath_.c_str(), F_OK) == 0;
+}
+
+/// An agent that outlived a crash of this program must not keep its keys.
+void AgentManager::discardOldSocket() {
+    if (!hasSocket()) return;
+    KeyTools::emptyAgent(socketPath_);
+    unlink(socketPath_.c_str());
+}
+
+void AgentManager::writePublicKey(const SSHKeyEntry& key) {
+    if (key.publicKey.empty()) return;
+    std::error_code ignored;
+    fs::create_directories(publicKeyFolder_, ignored);
+    const std::string_view line = platform::trimmed(key.publicKey, " \t\r\n\v\f");
+    // A failure leaves ssh without this key and is shown there.
+    (void)platform::replaceFile(publicKeyFile(key.id), std::string(line) + "\n",
+                                platform::FileAccess::byUmask);
+}
+
+} // namespace tidewell

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace tidewell {
+
+/// What OpenSSH's own tools do with keys, unseen by the user.
+///
+/// A call waits for its tool, at most 15 seconds, on any thread. Whatever goes wrong gives none or false.
+class KeyTools {
+  public:
+    /// The tools run the askpass program when a key has a passphrase, which so stays out of their arguments.
+    explicit KeyTools(std::filesystem::path askpassProgram) : askpassProgram_(std::move(askpassProgram)) {}
+
+    std::optional<std::string> derivePublicKey(std::string_view privateKey,
+                                               std::string_view passphrase) const;
+
+    struct KeyPair {
+        std::string privateKey;
+        std::string publicKey;
+    };
+    static std::optional<KeyPair> generateEd25519Key(std::string_view comment);
+
+    /// Whether the key needs a passphrase.
+    static bool isEncrypted(std::string_view privateKey);
+    /// As ssh shows it: "SHA256:" and the digest of the key.
+    static std::optional<std::string> fingerprint(std::string_view publicKey);
+
+    /// Loads the key into the agent at the socket.
+    bool addToAgent(const std::string& socket, std::string_view privateKey,
+                    std::string_view passphrase) const;
+    /// Makes the agent at the socket forget all its keys.
+    static bool emptyAgent(const std::string& socket);
+
+  private:
+    std::filesystem::path askpassProgram_;
+};
+
+} // namespace tidewell

@@ -1,0 +1,167 @@
+#include "app/sessions/AgentManager.h"
+#include "platform/File.h"
+#include "tests/app/sessions/SshFixtures.h"
+
+#include <csignal>
+#include <cstring>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+
+using namespace tidewell;
+namespace fs = std::filesystem;
+
+namespace {
+
+SSHKeyEntry newKey(std::string name) {
+    auto pair = KeyTools::generateEd25519Key(name);
+    return {.name = name, .privateKey = std::move(pair->privateKey), .publicKey = std::move(pair->publicKey)};
+}
+
+SSHKeyEntry newKey(std::string name, const std::string& passphrase) {
+    auto pair = protectedKey(passphrase);
+    return {.name = name,
+            .privateKey = std::move(pair.privateKey),
+            .passphrase = passphrase,
+            .publicKey = std::move(pair.publicKey)};
+}
+
+/// The process that listens at the socket.
+pid_t listener(const std::string& path) {
+    const platform::Descriptor connection(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+    std::strncpy(address.sun_path, path.c_str(), sizeof address.sun_path - 1);
+    if (connect(connection.get(), reinterpret_cast<sockaddr*>(&address), sizeof address) != 0) return 0;
+    ucred other{};
+    socklen_t length = sizeof other;
+    getsockopt(connection.get(), SOL_SOCKET, SO_PEERCRED, &other, &length);
+    return other.pid;
+}
+
+/// What `ssh-add -l` says of the agent at the socket.
+std::string held(const std::string& socket) {
+    return runTool("/usr/bin/ssh-add", {"-l"}, {"SSH_AUTH_SOCK=" + socket}).output;
+}
+
+constexpr const char* nothing = "The agent has no identities.\n";
+
+std::string listed(std::initializer_list<SSHKeyEntry> keys) {
+    std::string lines;
+    for (const SSHKeyEntry& key : keys) {
+        const std::string comment = key.publicKey.substr(key.publicKey.rfind(' ') + 1);
+        lines += "256 " + *KeyTools::fingerprint(key.publicKey) + " " + comment + " (ED25519)\n";
+    }
+    return lines;
+}
+
+struct AgentManagerTest : testing::Test {
+    FreshSurroundings surroundings;
+    AgentManager agent{*surroundings};
+
+    /// Syncs and waits for the end of it.
+    void sync(std::vector<SSHKeyEntry> keys) {
+        agent.sync(std::move(keys));
+        agent.queue().sync([] {});
+    }
+};
+
+} // namespace
+
+TEST_F(AgentManagerTest, holdsExactlyTheVaultsKeys) {
+    const SSHKeyEntry a = newKey("a"), b = newKey("b"), c = newKey("c", "it's a secret");
+    sync({});
+    EXPECT_EQ(held(agent.socketPath()), nothing);
+
+    sync({a, b, c});
+    const pid_t first = listener(agent.socketPath());
+    EXPECT_EQ(held(agent.socketPath()), listed({a, b, c}));
+    EXPECT_EQ(*platform::readFile(agent.publicKeyFile(b.id)), b.publicKey + "\n");
+
+    const SSHKeyEntry d = newKey("d");
+    sync({a, b, c, d});
+    EXPECT_EQ(listener(agent.socketPath()), first) << "nothing was removed or changed";
+    EXPECT_EQ(held(agent.socketPath()), listed({a, b, c, d}));
+
+    sync({a, c});
+    EXPECT_NE(listener(agent.socketPath()), first);
+    EXPECT_EQ(held(agent.socketPath()), listed({a, c}));
+    EXPECT_TRUE(fs::exists(agent.publicKeyFile(b.id)));
+
+    agent.stop();
+    EXPECT_FALSE(fs::exists(agent.socketPath()));
+}
+
+TEST_F(AgentManagerTest, leavesOutKeysThatDoNotOpen) {
+    SSHKeyEntry misremembered = newKey("safe", "secret"), changed = newKey("safe", "secret");
+    misremembered.passphrase = "wrong";
+    const SSHKeyEntry good = newKey("good");
+    const SSHKeyEntry publicOnly{.name = "public", .publicKey = good.publicKey};
+    SSHKeyEntry broken{.name = "broken", .privateKey = "no key", .publicKey = " ssh-x y\n\n"};
+
+    sync({misremembered, changed, publicOnly, broken, good});
+    EXPECT_EQ(held(agent.socketPath()), listed({changed, good}));
+    EXPECT_FALSE(fs::exists(agent.publicKeyFile(publicOnly.id)));
+    EXPECT_EQ(*platform::readFile(agent.publicKeyFile(broken.id)), "ssh-x y\n");
+
+    misremembered.passphrase = "secret";
+    changed.passphrase = "wrong";
+    sync({misremembered, changed, good});
+    EXPECT_EQ(held(agent.socketPath()), listed({misremembered, good}));
+}
+
+TEST_F(AgentManagerTest, replacesAnAgentThatDied) {
+    const SSHKeyEntry key = newKey("a");
+    sync({key});
+    kill(listener(agent.socketPath()), SIGKILL);
+    while (listener(agent.socketPath()) != 0) usleep(1000);
+    sync({key});
+    EXPECT_EQ(held(agent.socketPath()), listed({key}));
+}
+
+TEST_F(AgentManagerTest, leavesTheFolderOfAnotherProgramAlone) {
+    const SSHKeyEntry key = newKey("a");
+    sync({key});
+    std::string otherSocket;
+    {
+        AgentManager other(*surroundings);
+        other.sync({});
+        other.queue().sync([] {});
+        otherSocket = other.socketPath();
+        EXPECT_EQ(held(otherSocket), nothing);
+        EXPECT_EQ(held(agent.socketPath()), listed({key}));
+    }
+    EXPECT_FALSE(fs::exists(fs::path(otherSocket).parent_path()));
+}
+
+TEST(AgentManager, neverUsesAFolderThatIsNotItsOwn) {
+    const FreshSurroundings surroundings;
+    const fs::path real = surroundings->applicationFolder / "elsewhere";
+    fs::create_directory(real);
+    fs::remove(surroundings->agentFolder);
+    fs::create_symlink(real, surroundings->agentFolder);
+    const AgentManager agent(*surroundings);
+    EXPECT_NE(fs::path(agent.socketPath()).parent_path(), surroundings->agentFolder);
+    EXPECT_TRUE(fs::is_empty(real));
+
+    struct stat status{};
+    ASSERT_EQ(stat(fs::path(agent.socketPath()).parent_path().c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700U);
+}
+
+TEST(AgentManager, emptiesAnAgentLeftByACrash) {
+    const FreshSurroundings surroundings;
+    const std::string socket = surroundings->agentFolder / "agent.sock";
+    const std::string secondName = surroundings->agentFolder / "still-there.sock";
+    const platform::HelperProgram old(
+        {.path = "/usr/bin/ssh-agent", .arguments = {"-D", "-a", socket}, .environment = {}});
+    while (listener(socket) == 0) usleep(1000);
+    ASSERT_TRUE(KeyTools("").addToAgent(socket, newKey("a").privateKey, ""));
+    fs::create_hard_link(socket, secondName);
+
+    AgentManager agent(*surroundings);
+    agent.queue().sync([] {});
+    EXPECT_EQ(held(secondName), nothing);
+    EXPECT_FALSE(fs::exists(socket));
+}
