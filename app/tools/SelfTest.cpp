@@ -1,5 +1,7 @@
 #include "app/tools/SelfTest.h"
 
+#include "app/sessions/AgentManager.h"
+#include "app/sessions/CommandGuard.h"
 #include "app/vault/LocalFile.h"
 #include "app/vault/SyncRecord.h"
 #include "engine/model/Color.h"
@@ -80,6 +82,33 @@ bool laterChangeWins() {
     return merge<HostEntry>({host}, {changed}) == expected && merge<HostEntry>({changed}, {host}) == expected;
 }
 
+bool guardHoldsDangerBack() {
+    const auto warning = CommandGuard::check("sudo rm -rf /etc");
+    return warning && warning->level == CommandWarning::Level::danger &&
+           !CommandGuard::check("rm -rf ./build");
+}
+
+bool keyToolsMakeKeys() {
+    const FreshSurroundings surroundings;
+    const auto pair = KeyTools::generateEd25519Key("selftest");
+    return pair && !KeyTools::isEncrypted(pair->privateKey) &&
+           KeyTools(surroundings->askpassProgram).derivePublicKey(pair->privateKey, "") == pair->publicKey;
+}
+
+bool agentHoldsKeys() {
+    const FreshSurroundings surroundings;
+    const auto pair = KeyTools::generateEd25519Key("selftest");
+    if (!pair) return false;
+    AgentManager agent(*surroundings);
+    agent.sync({{.privateKey = pair->privateKey, .publicKey = pair->publicKey}});
+    agent.queue().sync([] {});
+    const auto list = HelperProgram::run({.path = "/usr/bin/ssh-add",
+                                          .arguments = {"-L"},
+                                          .environment = {"SSH_AUTH_SOCK=" + agent.socketPath()}},
+                                         10s);
+    return list.output == pair->publicKey + "\n";
+}
+
 const SelfTest::Check checks[] = {
     {"queue", queueKeepsOrder},
     {"regular expressions", expressionsFindCyrillic},
@@ -88,6 +117,9 @@ const SelfTest::Check checks[] = {
     {"derive, seal and open", keysSealAndOpen},
     {"read a vault file", vaultFileOpens},
     {"merge", laterChangeWins},
+    {"guard table", guardHoldsDangerBack},
+    {"key tools", keyToolsMakeKeys},
+    {"agent", agentHoldsKeys},
 };
 
 } // namespace
