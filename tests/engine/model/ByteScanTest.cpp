@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <string>
+#include <vector>
 
 using cobaltine::ByteScan;
 
@@ -23,6 +24,17 @@ TEST(ByteScan, stopsAtTheFirstMatchOrWhereNoWholeBlockIsLeft) {
     text[20] = '\n';
     EXPECT_EQ(control(text, 21), 37);
     EXPECT_EQ(ByteScan::firstControlByte(nullptr, 100, 7), 7);
+}
+
+TEST(ByteScan, findsAByteAnywhereInALongText) {
+    for (std::int64_t at = 0; at < 200; ++at) {
+        std::vector<std::uint8_t> bytes(220, 'a');
+        bytes[at] = 0x7F;
+        EXPECT_EQ(ByteScan::firstUnprintableByte(bytes.data(), 220, 0), at);
+        EXPECT_EQ(ByteScan::firstUnprintableByte(bytes.data(), 220, at), at);
+        EXPECT_EQ(ByteScan::firstUnprintableByte(bytes.data(), 220, at + 1),
+                  (220 - at - 1) / 16 * 16 + at + 1);
+    }
 }
 
 TEST(ByteScan, findsEachKindOfByte) {
