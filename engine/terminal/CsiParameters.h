@@ -56,6 +56,10 @@ class CsiParameters {
     }
     void forgetColons() { colons_ = 0; }
 
+    /// Takes in a new list up to the first byte that is neither digit nor separator and returns its place;
+    /// none when the list has too many numbers.
+    const std::uint8_t* read(const std::uint8_t* at, const std::uint8_t* end);
+
   private:
     std::array<std::int64_t, maximumCount> values_;
     std::size_t count_ = 0;

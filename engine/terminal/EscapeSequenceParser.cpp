@@ -33,6 +33,18 @@ void EscapeSequenceParser::reset() {
     if (!isParsing_) *this = EscapeSequenceParser(osc_.maximumBytes());
 }
 
+EscapeSequenceParser::TextRun EscapeSequenceParser::scanText(const std::uint8_t* text, std::size_t size) {
+    const auto count = static_cast<std::int64_t>(size);
+    std::int64_t ascii = ByteScan::firstUnprintableByte(text, count, 0);
+    while (ascii < count && text[ascii] >= 0x20 && text[ascii] < 0x7F) ++ascii;
+    std::int64_t end = ascii;
+    if (end < count && text[end] >= 0x20) {
+        end = ByteScan::firstControlByte(text, count, end);
+        while (end < count && text[end] >= 0x20) ++end;
+    }
+    return {static_cast<std::size_t>(ascii), static_cast<std::size_t>(end)};
+}
+
 std::size_t EscapeSequenceParser::CutCharacter::takeFrom(Bytes text) {
     const std::size_t most = std::min<std::size_t>(text.size(), 3);
     for (std::size_t taken = 1; taken <= most; ++taken) {
@@ -74,32 +86,17 @@ void EscapeSequenceParser::addParameterByte(std::uint8_t byte) {
     }
 }
 
-std::optional<std::size_t> EscapeSequenceParser::scanCsi(Bytes bytes, std::size_t from) {
-    const std::uint8_t* at = bytes.data() + from;
-    const std::uint8_t* const end = bytes.data() + bytes.size();
-    const auto is = [&](std::uint8_t first, std::uint8_t last) {
-        return at != end && *at >= first && *at <= last;
-    };
-    if (!is('[', '[')) return std::nullopt;
-    ++at;
-    if (is(':', ':')) return std::nullopt;
-    if (is('<', '?')) collected_.add(*at++);
-    for (; is('0', ';'); ++at) addParameterByte(*at);
-    for (; is(' ', '/'); ++at) collected_.add(*at);
-    if (is('@', '~')) return at - bytes.data();
-    beginSequence();
-    return std::nullopt;
-}
+const bool EscapeSequenceParser::isProfiled_ = TerminalProfiling::signpostsEnabled();
 
-EscapeSequenceParser::Signpost::Signpost() {
-    if (!TerminalProfiling::signpostsEnabled()) return;
+std::uint64_t EscapeSequenceParser::beginSignpost() {
     static std::atomic<std::uint64_t> lastId = 0;
-    id_ = ++lastId;
-    logSignpost("begin", id_);
+    const std::uint64_t id = ++lastId;
+    logSignpost("begin", id);
+    return id;
 }
 
-EscapeSequenceParser::Signpost::~Signpost() {
-    if (id_ != 0) logSignpost("end", id_);
+void EscapeSequenceParser::endSignpost(std::uint64_t id) {
+    logSignpost("end", id);
 }
 
 } // namespace cobaltine

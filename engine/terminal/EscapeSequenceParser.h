@@ -83,27 +83,32 @@ class EscapeSequenceParser {
         std::size_t extend(Bytes next);
     };
 
-    /// An interval in the profile, where that is switched on.
-    class Signpost {
-      public:
-        Signpost();
-        ~Signpost();
-
-      private:
-        std::uint64_t id_ = 0;
+    struct TextRun {
+        std::size_t ascii; ///< characters at its beginning
+        std::size_t length;
     };
+    static TextRun scanText(const std::uint8_t* text, std::size_t size);
 
-    // Each takes bytes from a place on and returns where to go on.
+    static std::uint64_t beginSignpost();
+    static void endSignpost(std::uint64_t id);
+
+    // Each takes bytes from a place on and returns where to go on. Those on the road of nearly all bytes are
+    // inlined into the loop, which makes coloured text a tenth faster.
     template <typename Handler>
     std::size_t resume(Bytes bytes, Handler& handler);
     template <typename Handler>
-    std::size_t step(Bytes bytes, std::size_t at, Handler& handler);
+    [[gnu::always_inline]] std::size_t print(Bytes bytes, std::size_t from, Handler& handler);
     template <typename Handler>
-    std::size_t print(Bytes bytes, std::size_t from, Handler& handler);
+    [[gnu::always_inline]] std::size_t beginEscape(Bytes bytes, std::size_t from, Handler& handler);
+    template <typename Handler>
+    std::size_t step(Bytes bytes, std::size_t at, Handler& handler);
     template <typename Handler>
     std::size_t putString(Bytes bytes, std::size_t from, Handler& handler);
     std::size_t putDcs(Bytes bytes, std::size_t from);
 
+    /// Takes in a control sequence from behind its ESC and returns its last byte; none where the feed doesn't
+    /// hold all of it or something is wrong with it, which is left to the table.
+    [[gnu::always_inline]] const std::uint8_t* readCsi(const std::uint8_t* at, const std::uint8_t* end);
     template <typename Handler>
     void dispatchCsi(std::uint8_t final, Handler& handler);
     template <typename Handler>
@@ -120,8 +125,8 @@ class EscapeSequenceParser {
         hasTooManyParameters_ = false;
     }
     void addParameterByte(std::uint8_t byte);
-    /// Reads all of a control sequence that the feed holds as a whole; returns the place of its last byte.
-    std::optional<std::size_t> scanCsi(Bytes bytes, std::size_t from);
+
+    static const bool isProfiled_;
 
     ParserState state_ = ParserState::ground;
     bool isParsing_ = false;
@@ -140,10 +145,23 @@ template <ParserHandler Handler>
 void EscapeSequenceParser::parse(Bytes bytes, Handler& handler) {
     if (bytes.empty()) return;
     if (isParsing_) return EscapeSequenceParser(osc_.maximumBytes()).parse(bytes, handler);
-    const Signpost signpost;
+    const std::uint64_t signpost = isProfiled_ ? beginSignpost() : 0;
     isParsing_ = true;
-    for (std::size_t at = resume(bytes, handler); at < bytes.size();) at = step(bytes, at, handler);
+    for (std::size_t at = resume(bytes, handler); at < bytes.size();) {
+        const std::uint8_t byte = bytes[at];
+        if (state_ != ParserState::ground) {
+            at = step(bytes, at, handler);
+        } else if (byte >= 0x20) {
+            at = print(bytes, at, handler);
+        } else if (byte == escapeByte) {
+            at = beginEscape(bytes, at + 1, handler);
+        } else {
+            handler.executeControl(byte);
+            ++at;
+        }
+    }
     isParsing_ = false;
+    if (isProfiled_) endSignpost(signpost);
     if (resetsAfterFeed_) reset();
 }
 
@@ -160,6 +178,49 @@ std::size_t EscapeSequenceParser::resume(Bytes bytes, Handler& handler) {
 }
 
 template <typename Handler>
+std::size_t EscapeSequenceParser::print(Bytes bytes, std::size_t from, Handler& handler) {
+    const std::uint8_t* const text = bytes.data() + from;
+    TextRun run{.ascii = text[0] < 0x7F, .length = 1};
+    if (from + 1 < bytes.size() && text[1] >= 0x20) run = scanText(text, bytes.size() - from);
+    std::size_t length = run.length;
+    if (from + length == bytes.size()) {
+        length -= cut_.takeFrom({text, length});
+        if (length == 0) return bytes.size();
+    }
+    handler.print({text, length}, run.ascii);
+    return from + run.length;
+}
+
+template <typename Handler>
+std::size_t EscapeSequenceParser::beginEscape(Bytes bytes, std::size_t from, Handler& handler) {
+    const std::uint8_t* const end = bytes.data() + bytes.size();
+    if (const std::uint8_t* final = readCsi(bytes.data() + from, end)) {
+        dispatchCsi(*final, handler);
+        return static_cast<std::size_t>(final + 1 - bytes.data());
+    }
+    beginSequence();
+    state_ = ParserState::escape;
+    return from;
+}
+
+inline const std::uint8_t* EscapeSequenceParser::readCsi(const std::uint8_t* at, const std::uint8_t* end) {
+    if (end - at < 2 || *at != '[' || at[1] == ':') return nullptr;
+    ++at;
+    collected_.count = 0;
+    if (*at >= '<' && *at <= '?') collected_.add(*at++);
+    at = parameters_.read(at, end);
+    if (!at) return nullptr;
+    while (at != end && *at >= ' ' && *at <= '/') collected_.add(*at++);
+    return at != end && *at >= '@' && *at <= '~' ? at : nullptr;
+}
+
+template <typename Handler>
+void EscapeSequenceParser::dispatchCsi(std::uint8_t final, Handler& handler) {
+    if (final != 'm') parameters_.forgetColons();
+    handler.csiDispatch(static_cast<char>(final), parameters_, collected_.text());
+}
+
+template <typename Handler>
 std::size_t EscapeSequenceParser::step(Bytes bytes, std::size_t at, Handler& handler) {
     const std::uint8_t byte = bytes[at];
     const ParserState state = state_;
@@ -171,7 +232,6 @@ std::size_t EscapeSequenceParser::step(Bytes bytes, std::size_t at, Handler& han
             return putString(bytes, at + 1, handler);
         break;
     case ParserAction::error: handler.parseError({at, byte, state}); break;
-    case ParserAction::print: return print(bytes, at, handler);
     case ParserAction::execute: handler.executeControl(byte); break;
     case ParserAction::stringStart:
         if (next == ParserState::oscString) {
@@ -188,41 +248,18 @@ std::size_t EscapeSequenceParser::step(Bytes bytes, std::size_t at, Handler& han
             endOsc(byte, handler);
         }
         break;
-    case ParserAction::csiDispatch: dispatchCsi(byte, handler); break;
+    case ParserAction::csiDispatch:
+        if (!hasTooManyParameters_) dispatchCsi(byte, handler);
+        break;
     case ParserAction::param: addParameterByte(byte); break;
     case ParserAction::collect: collected_.add(byte); break;
     case ParserAction::escDispatch: handler.escDispatch(collected_.text(), static_cast<char>(byte)); break;
-    case ParserAction::clear:
-        beginSequence();
-        if (next != ParserState::escape) break;
-        if (const auto final = scanCsi(bytes, at + 1)) {
-            state_ = ParserState::ground;
-            dispatchCsi(bytes[*final], handler);
-            return *final + 1;
-        }
-        break;
+    case ParserAction::clear: beginSequence(); break;
     case ParserAction::dcsHook: hookDcs(byte, handler); break;
     case ParserAction::dcsPut: return putDcs(bytes, at);
     case ParserAction::dcsUnhook: unhookDcs(); break;
     }
     return at + 1;
-}
-
-template <typename Handler>
-std::size_t EscapeSequenceParser::print(Bytes bytes, std::size_t from, Handler& handler) {
-    const auto size = static_cast<std::int64_t>(bytes.size());
-    const auto start = static_cast<std::int64_t>(from);
-    std::int64_t asciiEnd = ByteScan::firstUnprintableByte(bytes.data(), size, start);
-    while (asciiEnd < size && bytes[asciiEnd] >= 0x20 && bytes[asciiEnd] < 0x7F) ++asciiEnd;
-    std::int64_t end = asciiEnd;
-    if (end < size && bytes[end] >= 0x20) {
-        end = ByteScan::firstControlByte(bytes.data(), size, end);
-        while (end < size && bytes[end] >= 0x20) ++end;
-    }
-    Bytes text = bytes.subspan(from, end - start);
-    if (end == size) text = text.first(text.size() - cut_.takeFrom(text));
-    if (!text.empty()) handler.print(text, static_cast<std::size_t>(asciiEnd - start));
-    return static_cast<std::size_t>(end);
 }
 
 template <typename Handler>
@@ -242,13 +279,6 @@ std::size_t EscapeSequenceParser::putString(Bytes bytes, std::size_t from, Handl
     }
     feedEndedInString_ = end == bytes.size();
     return end;
-}
-
-template <typename Handler>
-void EscapeSequenceParser::dispatchCsi(std::uint8_t final, Handler& handler) {
-    if (hasTooManyParameters_) return;
-    if (final != 'm') parameters_.forgetColons();
-    handler.csiDispatch(static_cast<char>(final), parameters_, collected_.text());
 }
 
 template <typename Handler>

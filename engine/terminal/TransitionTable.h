@@ -28,7 +28,6 @@ enum class ParserState : std::uint8_t {
 enum class ParserAction : std::uint8_t {
     ignore,
     error,
-    print,
     execute,
     stringStart,
     stringPut,
@@ -43,7 +42,8 @@ enum class ParserAction : std::uint8_t {
     dcsUnhook,
 };
 
-/// What each byte does in each state, in the manner of DEC's VT500 series.
+/// What each byte does inside a sequence or string, in the manner of DEC's VT500 series. In the ground state
+/// the parser needs no table: below 0x20 are controls, and all the rest is text.
 class TransitionTable {
   public:
     struct Transition {
@@ -86,11 +86,11 @@ constexpr TransitionTable::TransitionTable() {
     using enum ParserState;
     using enum ParserAction;
 
-    for (std::uint8_t state = 0; state < transitions_.size(); ++state)
+    for (std::uint8_t state = 1; state < transitions_.size(); ++state)
         setWhatStatesShare(static_cast<ParserState>(state));
 
     for (const ParserState state :
-         {ground, escape, escapeIntermediate, csiEntry, csiParam, csiIntermediate, csiIgnore})
+         {escape, escapeIntermediate, csiEntry, csiParam, csiIntermediate, csiIgnore})
         setControls(state, execute);
     for (const ParserState state :
          {sosPmApcString, oscString, apcString, dcsEntry, dcsParam, dcsIgnore, dcsIntermediate})
@@ -98,8 +98,6 @@ constexpr TransitionTable::TransitionTable() {
     setControls(dcsPassthrough, dcsPut);
 
     const Rule rules[] = {
-        {ground, 0x20, 0xFF, print, ground},
-
         {escape, 0x20, 0x2F, collect, escapeIntermediate},
         {escape, 0x30, 0x7E, escDispatch, ground},
         {escape, 'P', 'P', clear, dcsEntry},
