@@ -2,6 +2,7 @@
 
 #include "platform/Descriptor.h"
 #include "platform/File.h"
+#include "platform/Log.h"
 #include "platform/Text.h"
 
 #include <algorithm>
@@ -122,9 +123,9 @@ void AgentManager::writePublicKey(const SSHKeyEntry& key) {
     std::error_code ignored;
     fs::create_directories(publicKeyFolder_, ignored);
     const std::string_view line = platform::trimmed(key.publicKey, " \t\r\n\v\f");
-    // A failure leaves ssh without this key and is shown there.
-    (void)platform::replaceFile(publicKeyFile(key.id), std::string(line) + "\n",
-                                platform::FileAccess::byUmask);
+    const fs::path file = publicKeyFile(key.id);
+    if (!platform::replaceFile(file, std::string(line) + "\n", platform::FileAccess::byUmask))
+        platform::log(platform::LogLevel::warning, "agent", "can't write " + file.string());
 }
 
 } // namespace tidewell
