@@ -19,7 +19,8 @@ struct DescriptorWatcher::Watch {
     std::atomic<bool> isOver = false; // reported or called off, whichever came first
 
     static void report(const std::shared_ptr<Watch>& watch) {
-        watch->queue->async([watch] {
+        const auto queue = std::move(watch->queue); // or they would hold each other when it never runs
+        queue->async([watch] {
             if (!watch->isOver.exchange(true)) watch->onReady();
         });
     }

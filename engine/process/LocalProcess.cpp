@@ -54,7 +54,8 @@ LocalProcess::LocalProcess(std::weak_ptr<LocalProcessDelegate> delegate,
       writeQueue_(std::make_shared<platform::SerialQueue>("cobaltine-writer")) {}
 
 LocalProcess::~LocalProcess() {
-    const Session last = session_.withLock([](Session& session) { return std::exchange(session, {}); });
+    Session last = session_.withLock([](Session& session) { return std::exchange(session, {}); });
+    last.childMonitor.reset();
     if (last.pipeline) last.pipeline->stop();
     if (!last.reaper) return;
     last.reaper->signal(SIGTERM);

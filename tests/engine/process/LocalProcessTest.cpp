@@ -7,6 +7,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gtest/gtest.h>
 #include <semaphore>
 #include <sys/resource.h>
@@ -168,26 +169,25 @@ TEST_F(LocalProcessTest, killsAChildThatIsLeftBehindAndDoesNotListen) {
 }
 
 TEST_F(LocalProcessTest, sendsInputToTheChildThatRuns) {
-    std::vector<std::expected<std::size_t, LocalProcessError>> results;
-    const auto send = [&](std::string_view text) {
-        process->send(bytes(text), [&](auto result) { results.push_back(result); });
+    using Result = std::expected<std::size_t, LocalProcessError>;
+    const Result notRunning = std::unexpected(LocalProcessError{Kind::notRunning});
+    const auto resultAtOnce = [&](std::string_view text) {
+        std::optional<Result> result;
+        process->send(bytes(text), [&](Result given) { result = given; });
+        return result;
     };
-    const std::expected<std::size_t, LocalProcessError> notRunning =
-        std::unexpected(LocalProcessError{Kind::notRunning});
-    send("early");
-    send("");
-    EXPECT_EQ(results, (std::vector{notRunning, notRunning}));
+    EXPECT_EQ(resultAtOnce("early"), notRunning);
+    EXPECT_EQ(resultAtOnce(""), notRunning);
 
     process->startProcess(shell("read line; echo got $line; read line"));
-    send("");
-    EXPECT_EQ(results.back(), 0);
-    send("hello\r");
+    EXPECT_EQ(resultAtOnce(""), Result(0));
+    std::promise<Result> written;
+    process->send(bytes("hello\r"), [&](Result given) { written.set_value(given); });
+    EXPECT_EQ(written.get_future().get(), Result(6));
     ASSERT_TRUE(turnUntilOutput("got hello"));
-    EXPECT_EQ(results.back(), 6);
     process->send(bytes("\r"));
     ASSERT_TRUE(turnUntilEnds(1));
-    send("late");
-    EXPECT_EQ(results.back(), notRunning);
+    EXPECT_EQ(resultAtOnce("late"), notRunning);
 }
 
 TEST_F(LocalProcessTest, saysOnceThatAChildTakesNoInput) {
