@@ -33,6 +33,12 @@ void Buffer::fillViewportRows(const Attribute& attribute) {
     for (std::int64_t row = 0; row < rows_; ++row) lines_.append({.fill = fill, .bidi = defaultBidiState});
 }
 
+void Buffer::loosenWrapBelowCursor() {
+    const std::int64_t next = yBase_ + y_ + 1;
+    if (next < lines_.count() && lines_[next].wrapCause() == BufferLine::WrapCause::screenEdge)
+        lines_[next].setWrapCause(BufferLine::WrapCause::soft);
+}
+
 CharData Buffer::getCharAtBufferRelative(Position at) const {
     const BufferLine& line = lines_[at.row];
     return at.col >= 0 && at.col < line.count() ? line.charData(at.col) : CharData{};

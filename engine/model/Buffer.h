@@ -50,6 +50,8 @@ class Buffer {
     CircularBufferLineList& lines() { return lines_; }
     const CircularBufferLineList& lines() const { return lines_; }
     BufferLine& cursorLine() { return lines_[yBase_ + y_]; }
+    /// The cursor line no longer fills the screen to its edge, as the line below it remembers.
+    void loosenWrapBelowCursor();
 
     const std::shared_ptr<CellArena>& cellArena() const { return arena_; }
     /// Moves every line into another arena.

@@ -64,6 +64,9 @@ struct PackedCell {
     }
     constexpr PackedCell withoutText() const { return {raw & ~(textMask | widthMask)}; }
 
+    /// The second half of this wide cell.
+    constexpr PackedCell spacerTail() const { return withText(Kind::scalar, 0, WidthState::spacerTail); }
+
     constexpr Kind kind() const { return static_cast<Kind>(raw & 3); }
     constexpr std::uint32_t value() const { return static_cast<std::uint32_t>(raw >> valueShift) & maxValue; }
     constexpr std::uint16_t attribute() const { return static_cast<std::uint16_t>(raw >> attributeShift); }

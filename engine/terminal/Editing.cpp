@@ -12,15 +12,6 @@ namespace cobaltine {
 
 namespace {
 
-using WrapCause = BufferLine::WrapCause;
-
-/// The cursor line no longer fills the screen to its edge, as the line below it remembers.
-void demoteNextWrap(Buffer& buffer) {
-    const std::int64_t next = buffer.yBase() + buffer.y() + 1;
-    if (next < buffer.lines().count() && buffer.lines()[next].wrapCause() == WrapCause::screenEdge)
-        buffer.lines()[next].setWrapCause(WrapCause::soft);
-}
-
 bool isInScrollRegion(const Buffer& buffer) {
     return buffer.scrollTop() <= buffer.y() && buffer.y() <= buffer.scrollBottom();
 }
@@ -44,7 +35,7 @@ void cmdInsertChars(Terminal& terminal, const CsiParameters& parameters, std::st
     const ColumnRange columns = scrolledColumns(terminal);
     if (!columns.contains(buffer.x())) return;
     buffer.setPendingWrap(false);
-    demoteNextWrap(buffer);
+    buffer.loosenWrapBelowCursor();
     buffer.cursorLine().insertCells(
         {.column = buffer.x(), .count = countOf(parameters), .rightMargin = columns.end - 1},
         terminal.pen.eraseBlank);
@@ -56,7 +47,7 @@ void cmdDeleteChars(Terminal& terminal, const CsiParameters& parameters, std::st
     const ColumnRange columns = scrolledColumns(terminal);
     buffer.setPendingWrap(false);
     if (!columns.contains(buffer.x())) return;
-    demoteNextWrap(buffer);
+    buffer.loosenWrapBelowCursor();
     buffer.cursorLine().deleteCells(
         {.column = buffer.x(), .count = countOf(parameters), .rightMargin = columns.end - 1},
         terminal.pen.eraseBlank);
@@ -66,7 +57,7 @@ void cmdDeleteChars(Terminal& terminal, const CsiParameters& parameters, std::st
 void cmdEraseChars(Terminal& terminal, const CsiParameters& parameters, std::string_view) {
     Buffer& buffer = terminal.buffer();
     buffer.setPendingWrap(false);
-    demoteNextWrap(buffer);
+    buffer.loosenWrapBelowCursor();
     const EraseInLine erase{.row = buffer.y(),
                             .start = buffer.x(),
                             .end = buffer.x() + std::min(countOf(parameters), terminal.cols())};

@@ -7,6 +7,7 @@
 
 namespace cobaltine {
 
+class Buffer;
 class Terminal;
 
 /// Puts text on the screen. `ascii` is the number of printable ASCII characters that it begins with.
@@ -17,5 +18,9 @@ void printCell(Terminal& terminal, PackedCell cell);
 
 /// Takes the cursor to the start of the next line, as text does that goes on there.
 void wrapLine(Terminal& terminal, BufferLine::WrapCause cause);
+
+/// What insert mode does first: the text at the cursor makes room for a new cell. Right of the margin it
+/// stays.
+void shiftForInsertion(Buffer& buffer, std::int64_t count, PackedCell inserted);
 
 } // namespace cobaltine

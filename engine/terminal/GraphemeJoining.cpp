@@ -1,0 +1,178 @@
+#include "engine/terminal/GraphemeJoining.h"
+
+#include "engine/model/GraphemeBreaker.h"
+#include "engine/terminal/Printing.h"
+#include "engine/terminal/Terminal.h"
+
+#include <algorithm>
+
+namespace cobaltine {
+
+namespace {
+
+using UnicodeUtil::ConjunctClass;
+using UnicodeUtil::GraphemeProperties;
+using UnicodeUtil::graphemeProperties;
+using UnicodeUtil::isRegionalIndicator;
+
+constexpr char32_t zeroWidthJoiner = 0x200D;
+constexpr char32_t textSelector = 0xFE0E;
+constexpr char32_t emojiSelector = 0xFE0F;
+
+bool isEmojiModifier(char32_t scalar) {
+    return scalar >= 0x1F3FB && scalar <= 0x1F3FF;
+}
+
+enum class Decision { separate, join, joinIfOneCharacter };
+
+/// Judges by two scalars alone. Where that is not enough, the whole character has to be looked at.
+Decision decide(char32_t previous, char32_t next, int columns) {
+    const auto oneCharacterIf = [](bool condition) {
+        return condition ? Decision::joinIfOneCharacter : Decision::separate;
+    };
+    const auto joinIf = [](bool condition) { return condition ? Decision::join : Decision::separate; };
+    const GraphemeProperties before = graphemeProperties(previous);
+    const GraphemeProperties after = graphemeProperties(next);
+
+    if (isEmojiModifier(next))
+        return joinIf(UnicodeUtil::tableContains(previous, UnicodeUtil::emojiModifierBases));
+    if (before.isControl() || after.isControl()) return Decision::separate;
+    if (after.isExtend() || after.isSpacingMark() || before.isPrepend()) return Decision::join;
+    if (after.isHangul()) return joinIf(after.continuesSyllable(before));
+    if (previous == zeroWidthJoiner) return Decision::joinIfOneCharacter;
+    if (isRegionalIndicator(next)) return oneCharacterIf(isRegionalIndicator(previous));
+    if (after.conjunct() == ConjunctClass::consonant)
+        return oneCharacterIf(before.conjunct() == ConjunctClass::linker ||
+                              before.conjunct() == ConjunctClass::extend);
+    return oneCharacterIf(columns == 0);
+}
+
+std::int64_t countCharacters(std::u32string_view scalars) {
+    GraphemeBreaker breaker;
+    return std::ranges::count_if(scalars, [&](char32_t scalar) { return breaker.breaksBefore(scalar); });
+}
+
+/// A consonant after another one, with a linker among the marks between them.
+bool endsConjunct(std::u32string_view before) {
+    bool isLinked = false;
+    for (; !before.empty(); before.remove_suffix(1)) {
+        const ConjunctClass type = graphemeProperties(before.back()).conjunct();
+        if (type == ConjunctClass::linker) {
+            isLinked = true;
+        } else if (type != ConjunctClass::extend) {
+            return isLinked && type == ConjunctClass::consonant;
+        }
+    }
+    return false;
+}
+
+/// Whether a cell's text and one more scalar are one character to a reader.
+bool isOneCharacter(std::u32string_view before, char32_t next) {
+    if (countCharacters(std::u32string(before) + next) == 1) return true;
+    const ConjunctClass type = graphemeProperties(next).conjunct();
+    if (type == ConjunctClass::consonant) return endsConjunct(before);
+    return type != ConjunctClass::none && countCharacters(before) > 1;
+}
+
+/// Changes the character that stands before the cursor.
+class CharacterBeforeCursor {
+  public:
+    explicit CharacterBeforeCursor(Terminal& terminal)
+        : terminal_(terminal),
+          buffer_(terminal.buffer()),
+          line_(buffer_.cursorLine()),
+          column_(buffer_.pendingWrap() ? buffer_.x() : buffer_.x() - 1) {
+        while (column_ > 0 && line_[column_].isSpacerTail()) --column_;
+    }
+
+    /// Text never joins the line above.
+    bool exists() const { return column_ >= 0 && cell().hasCharacter() && !cell().isSpacerTail(); }
+    std::u32string scalars() const { return line_.arena()->scalars(cell()); }
+    bool isWide() const { return cell().isWide(); }
+
+    void setText(std::u32string_view scalars) { store(withText(scalars, cell().widthState())); }
+
+    void narrow(std::u32string_view scalars) {
+        const bool wasWide = isWide();
+        store(withText(scalars, WidthState::narrow));
+        if (!wasWide) return;
+        if (column_ + 1 < buffer_.cols()) {
+            PackedCell& tail = *line_.edit({column_ + 1, column_ + 2});
+            tail = tail.withoutText();
+        }
+        if (buffer_.pendingWrap()) {
+            buffer_.setPendingWrap(false);
+        } else {
+            buffer_.setX(buffer_.x() - 1);
+        }
+    }
+
+    void widen(std::u32string_view scalars) {
+        const PackedCell wide = withText(scalars, WidthState::wide);
+        const std::int64_t edge = buffer_.marginMode ? buffer_.marginRight() : buffer_.cols() - 1;
+        if (column_ < edge) {
+            if (buffer_.insertMode) shiftForInsertion(buffer_, 1, wide);
+            line_.clearWidePair(column_ + 2);
+            PackedCell* cells = line_.edit({column_, column_ + 2});
+            cells[0] = wide;
+            cells[1] = wide.spacerTail();
+            buffer_.setX(std::min(edge, column_ + 2));
+            buffer_.setPendingWrap(column_ + 1 == edge);
+        } else if (column_ == edge && buffer_.wraparound) {
+            store(cell().withoutText());
+            buffer_.setX(column_);
+            printCell(terminal_, wide);
+        } else {
+            setText(scalars);
+        }
+    }
+
+  private:
+    PackedCell cell() const { return line_[column_]; }
+    void store(PackedCell cell) { *line_.edit({column_, column_ + 1}) = cell; }
+    PackedCell withText(std::u32string_view scalars, WidthState width) const {
+        return line_.arena()->replacingScalars(cell(), scalars, width).value_or(cell());
+    }
+
+    Terminal& terminal_;
+    Buffer& buffer_;
+    BufferLine& line_;
+    std::int64_t column_;
+};
+
+} // namespace
+
+bool standsAlone(char32_t scalar) {
+    constexpr GraphemeProperties ordinary{0}, hangulLV{4}, hangulLVT{5}, consonant{0x40};
+    const GraphemeProperties properties = graphemeProperties(scalar);
+    const bool isLetter = properties == ordinary || properties == hangulLV || properties == hangulLVT ||
+                          properties == consonant;
+    return isLetter && !isRegionalIndicator(scalar) && !isEmojiModifier(scalar) &&
+           UnicodeUtil::columns(UnicodeUtil::widthClass(scalar)) > 0;
+}
+
+bool joinScalar(Terminal& terminal, char32_t scalar, int columns) {
+    if (columns > 0 && std::exchange(terminal.cursorStartsNewGrapheme, false)) return false;
+    CharacterBeforeCursor character(terminal);
+    if (!character.exists()) return false;
+    std::u32string scalars = character.scalars();
+    const char32_t previous = scalars.back();
+    const Decision decision = decide(previous, scalar, columns);
+    if (decision == Decision::separate) return false;
+    if (decision == Decision::joinIfOneCharacter && !isOneCharacter(scalars, scalar)) return false;
+    if (scalars.size() >= CellArena::maximumClusterLength) return columns == 0;
+
+    const bool selectsForm = scalar == textSelector || scalar == emojiSelector;
+    if (selectsForm && !UnicodeUtil::tableContains(previous, UnicodeUtil::emojiVariationBases)) return true;
+    scalars += scalar;
+    if (scalar == textSelector) {
+        character.narrow(scalars);
+    } else if (!character.isWide() && UnicodeUtil::isWideningPair(previous, scalar)) {
+        character.widen(scalars);
+    } else {
+        character.setText(scalars);
+    }
+    return true;
+}
+
+} // namespace cobaltine

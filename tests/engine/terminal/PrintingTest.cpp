@@ -1,0 +1,49 @@
+#include "tests/engine/terminal/ScreenFixture.h"
+
+using namespace cobaltine;
+
+TEST(Printing, wrapsAtTheEdge) {
+    const ScreenCase cases[] = {
+        {"a full line waits to wrap", "0123456789", "0123456789", {9, 0}},
+        {"the next character wraps", "0123456789a", "0123456789|~a", {1, 1}},
+        {"a wide character that doesn't fit leaves a gap", "012345678漢", "012345678|~漢", {2, 1}},
+        {"which is no full line when the text ends earlier", "0\x1B[1;10H漢", "0|+漢", {2, 1}},
+        {"the screen scrolls", "1\r\n2\r\n3\r\n0123456789a", "2|3|0123456789|~a", {1, 3}},
+        {"half a wide character is blanked", "漢字\x1B[2Gx", " x字", {2, 0}},
+        {"on both sides", "漢字\x1B[2G語", " 語", {3, 0}},
+    };
+    expectScreens(cases);
+}
+
+TEST(Printing, readsWhateverComesAsUtf8) {
+    const ScreenCase cases[] = {
+        {"several lengths", "é€😀", "é€😀", {4, 0}},
+        {"old encodings keep the text behind them", "\xF2=22", "ò=22", {4, 0}},
+        {"a stray continuation byte", "a\xA9", "a©", {2, 0}},
+        {"an overlong form", "\xC0\xAF", "À¯", {2, 0}},
+        {"a surrogate", "\xED\xA0\x80.", "í.", {2, 0}},
+        {"controls of one and of two bytes show nothing", "a\x7F\x85\xC2\x85z", "az", {2, 0}},
+        {"line drawing", "\x1B(0lqk\x1B(B q", "┌─┐ q", {5, 0}},
+    };
+    expectScreens(cases);
+}
+
+TEST(Printing, joinsWhatBelongsToOneCharacter) {
+    const ScreenCase cases[] = {
+        {"a mark joins its letter", "e\u0301.", "e\u0301.", {2, 0}},
+        {"a mark alone shows nothing", "\u0301e", "e", {1, 0}},
+        {"a mark joins after the cursor moved", "e\x1B[5G\x1B[2G\u0301", "e\u0301", {1, 0}},
+        {"a family", "👨\u200D👩\u200D👧.", "👨\u200D👩\u200D👧.", {3, 0}},
+        {"a skin tone", "👍🏽.", "👍🏽.", {3, 0}},
+        {"a skin tone after a letter", "a🏽.", "a🏽.", {4, 0}},
+        {"two flags", "🇺🇸🇩🇪.", "🇺🇸🇩🇪.", {5, 0}},
+        {"a heart becomes an emoji", "\u2764\uFE0F.", "\u2764\uFE0F.", {3, 0}},
+        {"a watch becomes text", "\u231A\uFE0E.", "\u231A\uFE0E.", {2, 0}},
+        {"a letter has no emoji form", "a\uFE0F.", "a.", {2, 0}},
+        {"a conjunct", "\u0915\u094D\u0937.", "\u0915\u094D\u0937.", {3, 0}},
+        {"a spacing vowel sign", "\u0915\u093E.", "\u0915\u093E.", {3, 0}},
+        {"Hangul spelled out", "\u1100\u1161.", "\u1100\u1161.", {3, 0}},
+        {"no room for an emoji at the edge", "012345678\u2764\uFE0F", "012345678|~\u2764\uFE0F", {2, 1}},
+    };
+    expectScreens(cases);
+}
