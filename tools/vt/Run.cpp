@@ -1,6 +1,6 @@
 #include "tools/vt/Run.h"
 
-#include "engine/process/LocalProcess.h"
+#include "engine/process/HeadlessTerminal.h"
 #include "engine/terminal/ChildEnvironment.h"
 #include "platform/BackgroundJob.h"
 #include "platform/ManualQueue.h"
@@ -36,66 +36,47 @@ std::string findProgram(std::string_view name) {
     throw BadArguments("no program '" + std::string(name) + "' along PATH");
 }
 
-/// A terminal with a program on it. What one says, the other hears.
-class Session : public TerminalDelegate, public LocalProcessDelegate {
+/// A terminal that remembers what its program heard.
+class Session : public HeadlessTerminal {
   public:
-    explicit Session(const ScreenOptions& options)
-        : terminal_(std::make_shared<Terminal>(this, options.terminal())), withCells_(options.cells) {}
-    ~Session() override { terminal_->setDelegate(nullptr); }
+    using HeadlessTerminal::HeadlessTerminal;
 
-    void connect(std::weak_ptr<LocalProcess> process) { process_ = std::move(process); }
-
-    QJsonObject screen() {
-        return terminal_->terminalLock.withLock(
-            [&] { return screenObject(*terminal_, replies_, withCells_); });
+    QJsonObject screen(bool withCells) {
+        return terminal().terminalLock.withLock(
+            [&] { return screenObject(terminal(), replies_, withCells); });
     }
-
-    std::optional<std::optional<int>> ended; ///< with the exit code, if there is one
 
   private:
-    void send(Terminal&, Bytes data) override {
+    void send(Terminal& source, Bytes data) override {
         replies_.append(data.begin(), data.end());
-        if (const auto process = process_.lock()) process->send(data);
-    }
-    void dataReceived(Bytes data) override {
-        terminal_->terminalLock.withLock([&] { terminal_->parse(data); });
-    }
-    void processTerminated(LocalProcess&, std::optional<int> exitCode) override { ended = exitCode; }
-    winsize getWindowSize() override {
-        return terminal_->terminalLock.withLock([&] {
-            return winsize{.ws_row = static_cast<unsigned short>(terminal_->rows()),
-                           .ws_col = static_cast<unsigned short>(terminal_->cols()),
-                           .ws_xpixel = 0,
-                           .ws_ypixel = 0};
-        });
+        HeadlessTerminal::send(source, data);
     }
 
-    const std::shared_ptr<Terminal> terminal_;
-    const bool withCells_;
-    std::weak_ptr<LocalProcess> process_;
     std::string replies_;
 };
 
 /// Types what can be read, each piece when the one before is written.
-void type(int input, const std::weak_ptr<LocalProcess>& process) {
+void type(int input, const std::weak_ptr<HeadlessTerminal>& terminal) {
     std::array<std::uint8_t, 4096> piece;
     bool isTaken = true;
     while (isTaken) {
         const ssize_t count = read(input, piece.data(), piece.size());
-        const auto typed = process.lock();
-        if (count <= 0 || !typed) return;
         std::promise<bool> written;
-        typed->send({piece.data(), static_cast<std::size_t>(count)},
-                    [&](const auto& result) { written.set_value(result.has_value()); });
-        isTaken = written.get_future().get();
+        if (const auto typed = terminal.lock(); typed && count > 0) {
+            typed->send({piece.data(), static_cast<std::size_t>(count)},
+                        [&](const auto& result) { written.set_value(result.has_value()); });
+        } else {
+            return;
+        }
+        isTaken = written.get_future().get(); // holds no terminal, which may have to end meanwhile
     }
 }
 
 /// Returns when the program is gone, by its own will or not.
-void end(std::shared_ptr<LocalProcess> process, const std::shared_ptr<ManualQueue>& queue) {
+void end(std::shared_ptr<HeadlessTerminal> terminal, const std::shared_ptr<ManualQueue>& queue) {
     bool isGone = false;
-    const platform::ExitWatcher watcher(process->shellPid(), queue, [&] { isGone = true; });
-    process.reset();
+    const platform::ExitWatcher watcher(terminal->process().shellPid(), queue, [&] { isGone = true; });
+    terminal.reset();
     queue->turnUntil([&] { return isGone; });
 }
 
@@ -122,30 +103,34 @@ const Command run{
 
 QJsonObject runProgram(const ProgramRun& program) {
     const auto queue = std::make_shared<ManualQueue>();
-    const auto session = std::make_shared<Session>(program.screen);
-    auto process = std::make_shared<LocalProcess>(session, queue, LocalProcess::Delivery::direct);
-    session->connect(process);
-    process->setDrainTimeout(program.timeout);
+    std::optional<std::optional<int>> ended; // with the exit code, if there is one
+    auto session = HeadlessTerminal::make<Session>(HeadlessTerminal::Setup{
+        .options = program.screen.terminal(),
+        .queue = queue,
+        .delivery = LocalProcess::Delivery::direct,
+        .onEnd = [&](std::optional<int> exitCode) { ended = exitCode; },
+    });
+    session->process().setDrainTimeout(program.timeout);
 
     std::vector<std::string> environment = getEnvironmentVariables("xterm-256color", true);
     environment.push_back("PATH=" + searchPath());
-    const auto started = process->startProcessChecked({
+    const auto started = session->process().startProcessChecked({
         .executable = findProgram(program.command[0]),
         .args = {program.command.begin() + 1, program.command.end()},
         .environment = std::move(environment),
         .execName = std::string(program.command[0]),
     });
     if (!started) throw BadArguments("the program did not start: " + description(started.error()));
-    platform::runInBackground(
-        "vt-input", [input = program.input, typed = std::weak_ptr(process)] { type(input, typed); });
+    const std::weak_ptr<HeadlessTerminal> typed = session;
+    platform::runInBackground("vt-input", [typed, input = program.input] { type(input, typed); });
 
-    const bool hasEnded = queue->turnUntil([&] { return session->ended.has_value(); }, program.timeout);
-    QJsonObject object = session->screen();
-    const std::optional<int> exitCode = hasEnded ? *session->ended : std::nullopt;
+    const bool hasEnded = queue->turnUntil([&] { return ended.has_value(); }, program.timeout);
+    QJsonObject object = session->screen(program.screen.cells);
+    const std::optional<int> exitCode = hasEnded ? *ended : std::nullopt;
     object["exit"] = exitCode ? QJsonValue(*exitCode) : QJsonValue::Null;
     if (!hasEnded) {
         object["timedOut"] = true;
-        end(std::move(process), queue);
+        end(std::move(session), queue);
     }
     return object;
 }

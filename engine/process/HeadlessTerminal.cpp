@@ -1,0 +1,105 @@
+#include "engine/process/HeadlessTerminal.h"
+
+#include "engine/reports/OscServices.h"
+
+#include <algorithm>
+
+namespace cobaltine {
+
+namespace {
+
+constexpr std::size_t maximumImageBytes = 256 << 20;
+
+/// Takes the lock for callers who may hold it already.
+template <typename Body>
+decltype(auto) withTerminalLocked(Terminal& terminal, Body&& body) {
+    if (terminal.terminalLock.isHeldByCurrentThread()) return body();
+    return terminal.terminalLock.withLock(body);
+}
+
+} // namespace
+
+HeadlessTerminal::HeadlessTerminal(Setup setup)
+    : setup_(std::move(setup)), terminal_(std::make_shared<Terminal>(this, setup_.options)) {}
+
+void HeadlessTerminal::connect(const std::shared_ptr<HeadlessTerminal>& self) {
+    process_ = std::make_shared<LocalProcess>(self, setup_.queue, setup_.delivery);
+}
+
+void HeadlessTerminal::disconnect() {
+    withTerminalLocked(*terminal_, [&] { terminal_->setDelegate(nullptr); });
+}
+
+void HeadlessTerminal::send(Bytes data) {
+    process_->send(data);
+}
+
+void HeadlessTerminal::send(std::string_view text) {
+    send(Bytes(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()));
+}
+
+void HeadlessTerminal::send(Bytes data, LocalProcess::Completion completion) {
+    process_->send(data, std::move(completion));
+}
+
+void HeadlessTerminal::changeScrollback(std::optional<std::int64_t> lines) {
+    withTerminalLocked(*terminal_, [&] { terminal_->changeScrollback(lines); });
+}
+
+void HeadlessTerminal::setTerminalVisibility(TerminalVisibility visibility) {
+    terminal_->terminalLock.withLock([&] { terminal_->setTerminalVisibility(visibility); });
+}
+
+void HeadlessTerminal::updatePixelGeometry(CellSize cell) {
+    terminal_->terminalLock.withLock([&] { terminal_->updatePixelGeometry(cell); });
+}
+
+void HeadlessTerminal::send(Terminal&, Bytes data) {
+    process_->send(data);
+}
+
+void HeadlessTerminal::hostCurrentDirectoryUpdated(Terminal& source) {
+    dir = source.hostCurrentDirectory;
+}
+
+void HeadlessTerminal::createImageFromBitmap(Terminal&, std::vector<std::uint8_t>& bytes, std::int64_t width,
+                                             std::int64_t height) {
+    images.push_back({std::move(bytes), width, height});
+    // Perhaps nobody ever takes them, and a program may send any number.
+    const auto isTooMuch = [kept = std::size_t{0}](const Bitmap& image) mutable {
+        return (kept += image.bytes.size()) > maximumImageBytes;
+    };
+    images.erase(images.begin(), std::find_if(images.rbegin(), images.rend(), isTooMuch).base());
+}
+
+void HeadlessTerminal::dataReceived(Bytes data) {
+    const std::lock_guard guard(callbackLock_);
+    terminal_->terminalLock.withLock([&] { terminal_->parse(data); });
+}
+
+void HeadlessTerminal::processFailedToStart(LocalProcess& source, const LocalProcessError& error) {
+    const std::lock_guard guard(callbackLock_);
+    if (setup_.onLaunchFailure) {
+        setup_.onLaunchFailure(error);
+    } else {
+        LocalProcessDelegate::processFailedToStart(source, error);
+    }
+}
+
+void HeadlessTerminal::processTerminated(LocalProcess&, std::optional<int> exitCode) {
+    const std::lock_guard guard(callbackLock_);
+    terminal_->terminalLock.withLock([&] { resetMousePointerShapes(*terminal_); });
+    if (setup_.onEnd) setup_.onEnd(exitCode);
+}
+
+winsize HeadlessTerminal::getWindowSize() {
+    constexpr unsigned short pixels = 16;
+    return withTerminalLocked(*terminal_, [&] {
+        return winsize{.ws_row = static_cast<unsigned short>(terminal_->rows()),
+                       .ws_col = static_cast<unsigned short>(terminal_->cols()),
+                       .ws_xpixel = pixels,
+                       .ws_ypixel = pixels};
+    });
+}
+
+} // namespace cobaltine
