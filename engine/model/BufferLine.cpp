@@ -18,10 +18,6 @@ PackedCell packed(CellArena& arena, const CharData& data) {
     return *cell;
 }
 
-PackedCell rebound(PackedCell cell, const CellArena& from, CellArena& to) {
-    return cell.raw == 0 ? cell : packed(to, from.unpack(cell));
-}
-
 } // namespace
 
 BufferLine::Cells BufferLine::makeCells(std::int64_t count) {
@@ -216,6 +212,7 @@ void BufferLine::copyFrom(BufferLine& source, Copy copy) {
     if (copy.from < 0 || copy.to < 0) return;
     copy.count =
         std::max<std::int64_t>(0, std::min({copy.count, source.count_ - copy.from, count_ - copy.to}));
+    if (copy.count == 0) return noteContentChange();
     const bool isWholeLine = copy.from == 0 && copy.to == 0 && copy.count == count_;
 
     PackedCell* to = edit({copy.to, copy.to + copy.count});
@@ -224,7 +221,7 @@ void BufferLine::copyFrom(BufferLine& source, Copy copy) {
         std::memmove(to, from, static_cast<std::size_t>(copy.count) * sizeof(PackedCell));
     else
         std::transform(from, from + copy.count, to,
-                       [&](PackedCell cell) { return rebound(cell, *source.arena_, *arena_); });
+                       [&](PackedCell cell) { return arena_->adopt(cell, *source.arena_); });
 
     moveMarksFrom(source, copy);
     if (isWholeLine && &source != this) {
@@ -238,6 +235,9 @@ void BufferLine::moveMarksFrom(BufferLine& source, Copy copy) {
     const ColumnRange from{copy.from, copy.from + copy.count};
     const ColumnRange to{copy.to, copy.to + copy.count};
 
+    // The mark where the active prompt began wins over another of its kind, and takes that beginning along.
+    const auto start = owner_ && !source.marks_.empty() ? owner_->semantics.startMark() : std::nullopt;
+
     std::vector<SemanticMark> moved;
     std::vector<SemanticMark> left;
     for (const SemanticMark& mark : source.marks_)
@@ -248,8 +248,6 @@ void BufferLine::moveMarksFrom(BufferLine& source, Copy copy) {
     std::erase_if(marks, [&](const SemanticMark& mark) { return to.contains(mark.column); });
     if (moved.empty()) return setMarks(std::move(marks));
 
-    // The mark where the active prompt began wins over another of its kind, and takes that beginning along.
-    const auto start = owner_ ? owner_->semantics.startMark() : std::nullopt;
     const auto isStart = [&](const BufferLine& line, const SemanticMark& mark) {
         return start && start->line == line.identity_ && start->mark.kind == mark.kind &&
                start->mark.column == mark.column;
@@ -276,7 +274,7 @@ void BufferLine::copyFrom(const BufferLine& source) {
     }
     const bool sharesArena = arena_ == source.arena_;
     const auto taken = [&](PackedCell cell) {
-        return sharesArena ? cell : rebound(cell, *source.arena_, *arena_);
+        return sharesArena ? cell : arena_->adopt(cell, *source.arena_);
     };
     std::transform(source.cells_.get(), source.cells_.get() + count_, cells_.get(), taken);
     tailBlank_ = taken(source.tailBlank_);
@@ -313,8 +311,8 @@ void BufferLine::copySnapshot(const BufferLine& source, const std::shared_ptr<Ce
 void BufferLine::rebind(const std::shared_ptr<CellArena>& arena) {
     if (arena == arena_) return;
     for (PackedCell& cell : std::span(cells_.get(), static_cast<std::size_t>(count_)))
-        cell = rebound(cell, *arena_, *arena);
-    tailBlank_ = rebound(tailBlank_, *arena_, *arena);
+        cell = arena->adopt(cell, *arena_);
+    tailBlank_ = arena->adopt(tailBlank_, *arena_);
     arena_ = arena;
     noteDecorationChange();
 }

@@ -129,6 +129,15 @@ std::optional<PackedCell> CellArena::replacingScalars(PackedCell cell, std::u32s
                        width);
 }
 
+PackedCell CellArena::adopt(PackedCell cell, const CellArena& from) {
+    if (isBackgroundBlank(cell)) return cell;
+    constexpr std::uint64_t attributeMask = std::uint64_t{0xFFFF} << PackedCell::attributeShift;
+    const std::uint64_t number = internAttribute(from.attribute(cell.attribute())).value_or(0);
+    const PackedCell adopted{(cell.raw & ~attributeMask) | number << PackedCell::attributeShift};
+    if (cell.kind() == PackedCell::Kind::scalar) return adopted;
+    return withScalars(adopted, from.scalars(cell), cell.widthState());
+}
+
 Attribute CellArena::attribute(PackedCell cell) const {
     if (!isBackgroundBlank(cell)) return attribute(cell.attribute());
     return {.bg = blankBackground(cell)};

@@ -73,6 +73,9 @@ class CellArena {
     std::optional<PackedCell> replacingScalars(PackedCell cell, std::u32string_view scalars,
                                                WidthState width);
 
+    /// A cell of another arena with this one's numbers.
+    PackedCell adopt(PackedCell cell, const CellArena& from);
+
     /// The attribute, also of blanks that carry only a background.
     Attribute attribute(PackedCell cell) const;
     /// Nothing for a blank.

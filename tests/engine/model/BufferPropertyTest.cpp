@@ -59,6 +59,19 @@ void expectSound(const Buffer& buffer) {
     ASSERT_EQ(buffer.linesWithImagesCount(), withImages);
 }
 
+/// As a scroll between margins does, and with columns that may lie beyond the line.
+void copySomeCells(BufferLine& from, BufferLine& to, Dice& dice) {
+    const BufferLine::Copy copy{dice.roll(0, 45), dice.roll(0, 45), dice.roll(0, 45)};
+    const std::int64_t count = std::min({copy.count, from.count() - copy.from, to.count() - copy.to});
+    if (count > 0) {
+        from.clearWidePair(copy.from);
+        from.clearWidePair(copy.from + count);
+        to.clearWidePair(copy.to);
+        to.clearWidePair(copy.to + count);
+    }
+    to.copyFrom(from, copy);
+}
+
 void doSomething(Buffer& buffer, Dice& dice) {
     const std::int64_t col = dice.roll(0, buffer.cols() - 1);
     const std::int64_t top = dice.roll(0, buffer.rows() - 1);
@@ -67,7 +80,7 @@ void doSomething(Buffer& buffer, Dice& dice) {
     const PackedCell fill =
         buffer.blankCell({.bg = Attribute::Color::ansi256(static_cast<std::uint8_t>(dice.roll(0, 1)))});
     BufferLine& line = buffer.cursorLine();
-    switch (dice.roll(0, 16)) {
+    switch (dice.roll(0, 17)) {
     case 0: buffer.resize({dice.roll(2, 40), dice.roll(1, 12)}); break;
     case 1: buffer.setY(top); break;
     case 2: buffer.setX(col); break;
@@ -86,6 +99,7 @@ void doSomething(Buffer& buffer, Dice& dice) {
     case 13:
         if (dice.roll(0, 9) == 0) buffer.clearScrollback();
         break;
+    case 14: copySomeCells(buffer.lines()[region.first], line, dice); break;
     default: Typist(buffer).type(dice.word(60) + U"\n"); break;
     }
 }

@@ -48,6 +48,14 @@ TEST_F(SemanticPromptsTest, FindsThePromptWhereverItMoves) {
     EXPECT_FALSE(prompts.startRow()) << "the line was blanked";
 }
 
+TEST_F(SemanticPromptsTest, KeepsThePromptsBeginningWhenMarksMeet) {
+    prompt(1);
+    prompt(2);
+    prompts.addMark(Kind::initial, 1, 8); // of the same group, so that only the line tells them apart
+    buffer.lines()[1].copyFrom(buffer.lines()[2], {.count = 5});
+    EXPECT_EQ(prompts.activeOrigin(), (Position{0, 1}));
+}
+
 TEST_F(SemanticPromptsTest, TellsWhichRowsBelongToAPrompt) {
     prompt(2);
     buffer.lines()[3].setWrapCause(BufferLine::WrapCause::soft);
