@@ -16,7 +16,7 @@
 
 namespace cobaltine {
 
-/// Runs a program on a pseudo-terminal for one owner, one after the other if wanted.
+/// Runs programs on a pseudo-terminal for one owner, one at a time.
 ///
 /// Every call may come from any thread. The last reference may go away anywhere too: a child that still runs
 /// is then asked to end, and killed when it doesn't, and the owner hears nothing more.
@@ -40,8 +40,8 @@ class LocalProcess final : public std::enable_shared_from_this<LocalProcess>,
     struct Program {
         std::string executable;             ///< a path; it is not looked up
         std::vector<std::string> args = {}; ///< those after argument 0
-        std::optional<std::vector<std::string>> environment =
-            {};                                   ///< by default what `getEnvironmentVariables` gives
+        /// Each "NAME=value"; by default what a program needs to recognise this terminal.
+        std::optional<std::vector<std::string>> environment = {};
         std::optional<std::string> execName = {}; ///< argument 0; the executable by default
         std::optional<std::string> currentDirectory = {};
     };
@@ -58,8 +58,7 @@ class LocalProcess final : public std::enable_shared_from_this<LocalProcess>,
     bool running();
     /// The child has ended, but the owner has yet to hear of it.
     bool windingDown();
-    /// The primary side of the terminal, or -1. It may be closed at any moment; see
-    /// `duplicatePrimaryDescriptor`.
+    /// The primary side of the terminal, or -1. It may be closed at any moment; a duplicate is not.
     int childfd();
     /// 0 when there is no child.
     pid_t shellPid();
@@ -93,7 +92,7 @@ class LocalProcess final : public std::enable_shared_from_this<LocalProcess>,
 
     /// Input that is on its way to one child.
     struct Input {
-        explicit Input(platform::Descriptor descriptor, std::shared_ptr<platform::Queue> queue)
+        Input(platform::Descriptor descriptor, std::shared_ptr<platform::Queue> queue)
             : channel(std::move(descriptor), std::move(queue)) {}
 
         platform::WriteChannel channel;

@@ -131,7 +131,7 @@ void TerminalIOPipelineWorker::publish(std::size_t size) {
     lengths_[head_] = size;
     head_ = (head_ + 1) % slotCount;
     ++count_;
-    notifyOfChange();
+    condition_.notify_all();
 }
 
 bool TerminalIOPipelineWorker::beginBridging() {
@@ -202,7 +202,7 @@ void TerminalIOPipelineWorker::releaseSlot() {
     tail_ = (tail_ + 1) % slotCount;
     --count_;
     const bool isAwaited = count_ == 0 && isBridging_;
-    notifyOfChange();
+    condition_.notify_all();
     lock.unlock();
     if (isAwaited) descriptors_.idle.wake();
 }
@@ -229,15 +229,6 @@ void TerminalIOPipelineWorker::waitForChange(std::unique_lock<std::mutex>& lock)
         condition_.wait_until(lock, drainDeadline_);
     } else {
         condition_.wait(lock);
-    }
-}
-
-void TerminalIOPipelineWorker::notifyOfChange() {
-    // While streaming only the other thread can wait; later, those who wait for the end do too.
-    if (runPhase_ == RunPhase::streaming) {
-        condition_.notify_one();
-    } else {
-        condition_.notify_all();
     }
 }
 

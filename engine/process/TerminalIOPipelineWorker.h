@@ -80,7 +80,6 @@ class TerminalIOPipelineWorker : public std::enable_shared_from_this<TerminalIOP
 
     bool isDrainOver() const;
     void waitForChange(std::unique_lock<std::mutex>& lock);
-    void notifyOfChange();
 
     const std::weak_ptr<TerminalIOPipelineDelegate> delegate_;
     std::weak_ptr<TerminalIOPipeline> pipeline_; // set before the threads start
