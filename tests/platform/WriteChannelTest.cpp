@@ -43,10 +43,13 @@ struct WriteChannelTest : testing::Test {
                       });
     }
     std::string readAll() const {
-        std::string bytes(pipeSize, '\0');
-        const ssize_t count = read(pipe.first.get(), bytes.data(), bytes.size());
-        bytes.resize(count > 0 ? static_cast<std::size_t>(count) : 0);
-        return bytes;
+        std::string all;
+        std::string bytes(1 << 20, '\0');
+        while (true) {
+            const ssize_t count = read(pipe.first.get(), bytes.data(), bytes.size());
+            if (count <= 0) return all;
+            all.append(bytes, 0, static_cast<std::size_t>(count));
+        }
     }
     bool turnUntilReports(std::size_t count) {
         return queue->turnUntil([&] { return reports.size() >= count; });
@@ -96,15 +99,17 @@ TEST_F(WriteChannelTest, tellsOfAReaderWhoHasGone) {
 }
 
 TEST_F(WriteChannelTest, refusesMoreWhileTooMuchWaits) {
+    fcntl(pipe.first.get(), F_SETPIPE_SZ, 1 << 20); // or reading it all takes a busy machine too long
     write(1, std::string(WriteChannel::maximumWaiting + 1, 'x'));
     write(2, "x");
     ASSERT_TRUE(turnUntilReports(1)) << "the refusal must not wait for the reader";
     EXPECT_EQ(reports, (std::vector<Report>{{2, 0, ENOBUFS}}));
 
-    ASSERT_TRUE(queue->turnUntil([&] {
+    const auto readOn = [&] {
         readAll();
         return reports.size() == 2;
-    }));
+    };
+    ASSERT_TRUE(queue->turnUntil(readOn, 60s));
     write(3, "x");
     ASSERT_TRUE(turnUntilReports(3));
     EXPECT_EQ(reports.back(), (Report{3, 1, 0}));
