@@ -14,12 +14,12 @@
 
 namespace cobaltine {
 
-/// Which rows a host wants: those that changed, or all.
+/// Which rows a host wants: those that changed since the update range was last cleared, or all.
 enum class RenderSnapshotScope { dirty, full };
 
-enum class RenderSnapshotDirtyKind { clean, partial, full };
+enum class RenderSnapshotDirtyKind : std::uint32_t { clean, partial, full };
 
-/// Both ends included.
+/// Rows, both ends included.
 struct RenderSnapshotRange {
     std::int64_t startY = 0;
     std::int64_t endY = 0;
@@ -27,7 +27,7 @@ struct RenderSnapshotRange {
 };
 
 struct RenderSnapshotCursor {
-    std::int64_t x = 0;
+    std::int64_t x = 0; ///< may be the column after the last one
     std::int64_t y = 0;
     bool hidden = false;
     CursorStyle style = CursorStyle::blinkBlock;
@@ -36,33 +36,32 @@ struct RenderSnapshotCursor {
 };
 
 struct RenderSnapshotCell {
-    std::string text;
-    std::uint8_t width = 1;
+    std::string text; ///< empty for a blank and for the second half of a wide character
+    int width = 1;
     WidthState widthState = WidthState::narrow;
     Attribute attribute;
     bool isProtected = false;
-    std::optional<SemanticContent> semanticContent;
+    SemanticContent semanticContent = SemanticContent::none;
     std::optional<std::uint16_t> payloadID;
     bool operator==(const RenderSnapshotCell&) const = default;
 };
 
 struct RenderSnapshotRow {
-    std::int64_t y = 0; ///< on the screen
-    bool isWrapped = false;
+    std::int64_t y = 0;
+    bool isWrapped = false; ///< goes on with the row above
     bool wrapsToNext = false;
     RenderLineMode renderMode = RenderLineMode::single;
     std::vector<RenderSnapshotCell> cells;
-    bool operator==(const RenderSnapshotRow&) const = default;
 };
 
-/// All that a host needs to draw a terminal by itself, as plain values.
+/// What a terminal shows, in plain values, for hosts that draw it themselves.
 struct TerminalRenderSnapshot {
     std::int64_t cols = 0;
     std::int64_t rows = 0;
     bool isAlternateScreen = false;
     RenderSnapshotDirtyKind dirtyKind = RenderSnapshotDirtyKind::clean;
-    std::optional<RenderSnapshotRange> dirtyRange;       ///< screen rows
-    std::optional<RenderSnapshotRange> scrollDirtyRange; ///< ring rows
+    std::optional<RenderSnapshotRange> dirtyRange;       ///< rows of the screen
+    std::optional<RenderSnapshotRange> scrollDirtyRange; ///< rows of the buffer
     Color foregroundColor;
     Color backgroundColor;
     std::optional<Color> cursorColor;
@@ -70,8 +69,7 @@ struct TerminalRenderSnapshot {
     bool reverseVideo = false;
     bool synchronizedOutputActive = false;
     RenderSnapshotCursor cursor;
-    std::vector<RenderSnapshotRow> lines;
-    bool operator==(const TerminalRenderSnapshot&) const = default;
+    std::vector<RenderSnapshotRow> lines; ///< those of the dirty range
 };
 
 } // namespace cobaltine

@@ -14,6 +14,7 @@
 #include "engine/terminal/KeyboardModes.h"
 #include "engine/terminal/MouseState.h"
 #include "engine/terminal/Pen.h"
+#include "engine/terminal/RenderSnapshotExport.h"
 #include "engine/terminal/SelectionRegistry.h"
 #include "engine/terminal/SynchronizedOutput.h"
 #include "engine/terminal/TerminalColors.h"
@@ -133,10 +134,13 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void markRowDirty(std::int64_t row);
     void updateFullScreen();
     void refresh(std::int64_t startRow, std::int64_t endRow);
+    /// A picture of the screen for any thread. Takes the lock itself.
+    TerminalRenderSnapshot makeRenderSnapshot(RenderSnapshotScope scope);
 
     // ---- Colours
     // ---------------------------------------------------------------------------------------------
 
+    std::optional<Color> paletteColor(std::int64_t index) const;
     void installPalette(std::span<const Color> colors);
     void rebuildAnsiPalette(bool notifyDelegate);
     void setAnsi256PaletteStrategy(Ansi256PaletteStrategy strategy);
@@ -271,6 +275,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     LineChangeTracker lineChanges_;
     DirtyRows dirtyRows_;
     DirtyRows dirtyRingRows_;
+    RenderSnapshotExport snapshotExport_;
 
     // Set while the delegate hears of a colour, which it may write back.
     bool isTellingForeground_ = false;
