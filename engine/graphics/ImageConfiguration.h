@@ -4,9 +4,9 @@
 #include "platform/OptionSet.h"
 
 #include <cstdint>
-#include <filesystem>
 #include <limits>
 #include <optional>
+#include <string>
 
 namespace cobaltine {
 
@@ -18,7 +18,7 @@ struct KittyGraphicsConfiguration {
 
     platform::Clamped<0, std::numeric_limits<std::uint32_t>::max()> storageLimitBytesPerScreen = 10'000'000;
     LocalMediaPolicy localMediaPolicy;
-    std::optional<std::filesystem::path> trustedTemporaryDirectory;
+    std::optional<std::string> trustedTemporaryDirectory;
     platform::Clamped<0> maximumImageDimension = 10'000; ///< pixels of a side
     platform::Clamped<0> maximumImageBytes = 400 << 20;
     platform::Clamped<0> maximumPlacementCells = 4096;
