@@ -15,7 +15,7 @@ BufferLine* shownLine(Buffer& buffer, std::int64_t y) {
 }
 
 RenderSnapshotCell snapshotCell(const CellArena& arena, PackedCell cell) {
-    return {.text = cell.columns() == 0 ? std::string() : arena.text(cell),
+    return {.text = cell.hasCharacter() && cell.columns() > 0 ? arena.text(cell) : std::string(),
             .width = cell.columns(),
             .widthState = cell.widthState(),
             .attribute = arena.attribute(cell),

@@ -54,7 +54,7 @@ QJsonObject cellObject(const BufferLine& line, std::int64_t column) {
     const Attribute attribute = line.arena()->attribute(cell);
     return {
         {"col", static_cast<qint64>(column)},
-        {"text", text(line.arena()->text(cell))},
+        {"text", cell.hasCharacter() ? text(line.arena()->text(cell)) : QString("")},
         {"width", cell.columns()},
         {"fg", colorValue(attribute.fg)},
         {"bg", colorValue(attribute.bg)},
