@@ -26,19 +26,19 @@ struct TerminalOptions {
     std::int64_t scrollback = 500; ///< lines
     std::int64_t tabStopWidth = 8; ///< carried for the host; the terminal's own stays 8
     bool enableSixelReported = true;
-    KittyGraphicsConfiguration kittyGraphics;
-    InlineImageConfiguration inlineImages;
+    KittyGraphicsConfiguration kittyGraphics = {};
+    InlineImageConfiguration inlineImages = {};
     Ansi256PaletteStrategy ansi256PaletteStrategy = Ansi256PaletteStrategy::base16Lab;
     RegionalIndicatorWidth regionalIndicatorWidth = RegionalIndicatorWidth::wide;
-    BidiPresentationState initialBidiState;
+    BidiPresentationState initialBidiState = {};
     platform::Clamped<1> maximumBidiParagraphRows = 500;
     bool initialBidiArrowKeySwap = false;
-    std::optional<std::string> featureReport; ///< the answer to OSC 1337's question for capabilities
+    std::optional<std::string> featureReport = {}; ///< the answer to OSC 1337's question for capabilities
     std::int64_t maximumOscBytes = 65 << 20;
     bool enableOsc8Hyperlinks = true;
     bool enableRectangularAreaChecksum = false;
-    KittyClipboardPolicy kittyClipboardPolicy;
-    platform::Clamped<64 << 20> kittyClipboardWriteLimitBytes;
+    KittyClipboardPolicy kittyClipboardPolicy = {};
+    platform::Clamped<64 << 20> kittyClipboardWriteLimitBytes = {};
     platform::Clamped<1, std::numeric_limits<std::int32_t>::max()> kittyClipboardMaximumRepresentations = 256;
     platform::Clamped<0, std::numeric_limits<std::int32_t>::max()> kittyClipboardMaximumAliases = 256;
 };
