@@ -70,9 +70,9 @@ std::uint32_t checksum(Terminal& terminal, const std::optional<Rectangle>& area)
     for (std::int64_t row = area->rows.first; row <= area->rows.last; ++row) {
         const BufferLine& line = buffer.lines()[buffer.yBase() + row];
         for (std::int64_t column = area->columns.start; column < area->columns.end; ++column) {
-            const std::u32string scalars = line.arena()->scalars(line[column]);
-            if (scalars.empty()) sum += U' ';
-            for (const char32_t scalar : scalars) sum += scalar;
+            const PackedCell cell = line[column];
+            for (const char32_t scalar : cell.hasCharacter() ? line.arena()->scalars(cell) : U" ")
+                sum += scalar;
         }
     }
     return sum;
@@ -140,9 +140,10 @@ void csiOpenBrace(Terminal& terminal, const CsiParameters& parameters, std::stri
         return;
     }
     const bool alsoProtected = terminal.modes.characterProtectionMode == CharacterProtectionMode::iso;
+    CellArena& arena = *terminal.buffer().cellArena();
     forEachCell(terminal, rectangle(terminal, parameters, 0), [&](PackedCell& cell) {
         if (!cell.isProtected() || alsoProtected)
-            cell = cell.withText(PackedCell::Kind::scalar, ' ', WidthState::narrow);
+            cell = arena.replacingScalars(cell, U" ", WidthState::narrow).value_or(cell);
     });
 }
 

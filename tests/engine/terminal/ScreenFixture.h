@@ -31,6 +31,10 @@ struct ScreenState {
     }
 };
 
+inline void PrintTo(const Attribute& attribute, std::ostream* out) {
+    *out << "SGR " << attribute.sgrParameters();
+}
+
 /// A terminal that is fed and looked at, with its lock held. A small one unless told otherwise.
 class Screen : public TerminalDelegate {
   public:
@@ -99,10 +103,12 @@ struct ScreenCase {
     std::string_view replies = {};
 };
 
-inline void expectScreens(std::span<const ScreenCase> cases, Terminal::Size size = {.cols = 10, .rows = 4}) {
+/// `start` is fed before each input.
+inline void expectScreens(std::span<const ScreenCase> cases, Terminal::Size size = {.cols = 10, .rows = 4},
+                          std::string_view start = {}) {
     for (const ScreenCase& expected : cases) {
         Screen screen(size);
-        screen.feed(expected.input);
+        screen.feed(start).feed(expected.input);
         const ScreenState state = screen.state();
         const bool isRight = screen.text() == expected.text && state.cursor == expected.cursor &&
                              state.replies == expected.replies;
