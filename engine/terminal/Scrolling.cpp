@@ -59,7 +59,8 @@ void scrollIntoScrollback(Terminal& terminal, RowRange region, const BufferLine:
 
     if (hasFollowers(terminal)) {
         if (losesOldest) {
-            terminal.rowsMoved(buffer, std::array{RowMove{0, 0, {}}, RowMove{1, region.last, -1}});
+            const RowMove moves[] = {{0, 0, {}}, {1, region.last, -1}};
+            terminal.rowsMoved(buffer, std::span(moves).first(region.last > 0 ? 2 : 1));
         } else if (region.last < last) {
             terminal.rowsMoved(buffer, std::array{RowMove{region.last + 1, last, 1}});
         }

@@ -3,6 +3,7 @@
 #include "engine/graphics/GraphicsServices.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/BidiControls.h"
+#include "engine/terminal/Margins.h"
 #include "engine/terminal/Modes.h"
 #include "platform/Log.h"
 
@@ -40,6 +41,8 @@ void Terminal::setup(bool isReset) {
     rows_ = std::max(options_.rows, minimumRows);
     std::unique_ptr<Buffer> formerNormalBuffer; // lives on while the switch below reads it
     if (isReset) {
+        const RowMove gone{.first = 0, .last = buffer_->lines().count() - 1, .movedBy = {}};
+        rowsMoved(*buffer_, {&gone, 1});
         clearProgramStatus(*this);
         resetMousePointerShapes(*this);
         formerNormalBuffer = std::exchange(normalBuffer_, makeNormalBuffer());
@@ -70,10 +73,7 @@ void Terminal::setup(bool isReset) {
     mouse.shiftCapture = false;
     if (delegate_) delegate_->mouseModeChanged(*this);
 
-    buffer_->setScrollTop(0);
-    buffer_->setScrollBottom(rows_ - 1);
-    buffer_->setMarginLeft(0);
-    buffer_->setMarginRight(cols_ - 1);
+    resetMargins(*buffer_);
     if (isReset) {
         mouse.protocol = MouseProtocolEncoding::x10;
         buffer_->setX(0);
