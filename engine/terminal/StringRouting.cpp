@@ -60,7 +60,8 @@ void routeOscString(Terminal& terminal, const OscCommand& command) {
     terminal.oscEvents.publish(command.code, command.payload, terminal.getCursorLocation());
     const auto registered = terminal.oscHandlers.find(command.code);
     if (registered != terminal.oscHandlers.end()) {
-        registered->second(command.payload);
+        const auto handler = registered->second; // which may take itself out of the table
+        handler(command.payload);
     } else {
         handleOsc(terminal, command);
     }
