@@ -12,10 +12,46 @@ namespace {
 using window::Action;
 using Words = std::vector<std::int64_t>;
 
+Terminal::CellSize hostCellSize(Terminal& terminal) {
+    return terminal.delegate()->cellSizeInPixels(terminal).value_or(
+        Terminal::CellSize{.width = 10, .height = 16});
+}
+
+Terminal::CellSize cellSize(Terminal& terminal) {
+    if (!terminal.pixelGeometry) return hostCellSize(terminal);
+    return {terminal.pixelGeometry->cellWidth, terminal.pixelGeometry->cellHeight};
+}
+
+std::string sizeReport(int kind, std::int64_t height, std::int64_t width) {
+    return std::to_string(kind) + ";" + std::to_string(height) + ";" + std::to_string(width) + "t";
+}
+
+// What the terminal answers when its host doesn't.
+
+std::string textAreaInPixels(Terminal& terminal) {
+    const Terminal::CellSize cell = cellSize(terminal);
+    return sizeReport(4, terminal.rows() * cell.height, terminal.cols() * cell.width);
+}
+std::string screenInPixels(Terminal& terminal) {
+    const Terminal::CellSize cell = hostCellSize(terminal);
+    return sizeReport(5, terminal.rows() * cell.height, terminal.cols() * cell.width);
+}
+std::string cellInPixels(Terminal& terminal) {
+    const Terminal::CellSize cell = cellSize(terminal);
+    return sizeReport(6, cell.height, cell.width);
+}
+std::string textAreaInCharacters(Terminal& terminal) {
+    return sizeReport(8, terminal.rows(), terminal.cols());
+}
+std::string screenInCharacters(Terminal& terminal) {
+    return sizeReport(9, terminal.rows(), terminal.cols());
+}
+
 struct PlainCommand {
     std::int64_t operation;
     std::int64_t variant; ///< the second parameter; -1 for none
     Action action;
+    std::string (*ownAnswer)(Terminal& terminal) = nullptr; ///< only for questions
 };
 
 constexpr PlainCommand plainCommands[] = {
@@ -31,64 +67,39 @@ constexpr PlainCommand plainCommands[] = {
     {10, 0, Action::undoFullScreen},
     {10, 1, Action::switchToFullScreen},
     {10, 2, Action::toggleFullScreen},
+    {14, -1, Action::reportTextAreaPixelDimension, textAreaInPixels},
+    {14, 2, Action::reportTerminalWindowPixelDimension, textAreaInPixels},
+    {15, -1, Action::reportSizeOfScreenInPixels, screenInPixels},
+    {16, -1, Action::reportCellSizeInPixels, cellInPixels},
+    {18, -1, Action::reportTextAreaCharacters, textAreaInCharacters},
+    {19, -1, Action::reportScreenSizeCharacters, screenInCharacters},
 };
 
-Terminal::CellSize hostCellSize(Terminal& terminal) {
-    return terminal.delegate()->cellSizeInPixels(terminal).value_or(
-        Terminal::CellSize{.width = 10, .height = 16});
+const PlainCommand* plainCommand(const Words& words) {
+    const auto command = std::ranges::find_if(plainCommands, [&](const PlainCommand& plain) {
+        return words == (plain.variant < 0 ? Words{plain.operation} : Words{plain.operation, plain.variant});
+    });
+    return command == std::end(plainCommands) ? nullptr : command;
 }
 
-Terminal::CellSize cellSize(Terminal& terminal) {
-    if (!terminal.pixelGeometry) return hostCellSize(terminal);
-    return {terminal.pixelGeometry->cellWidth, terminal.pixelGeometry->cellHeight};
-}
-
-std::string sizeReport(int kind, std::int64_t height, std::int64_t width) {
-    return std::to_string(kind) + ";" + std::to_string(height) + ";" + std::to_string(width) + "t";
-}
-
-std::string gridReport(const Terminal& terminal, int kind, Terminal::CellSize cell) {
-    return sizeReport(kind, terminal.rows() * cell.height, terminal.cols() * cell.width);
-}
-
-/// Asks the host; without its answer the terminal gives its own.
-void report(Terminal& terminal, Action question, std::string (*ownAnswer)(Terminal& terminal)) {
-    if (const auto answer = terminal.delegate()->windowCommand(terminal, question)) {
+void perform(Terminal& terminal, const PlainCommand& command) {
+    const auto answer = terminal.delegate()->windowCommand(terminal, command.action);
+    if (!command.ownAnswer) return;
+    if (answer) {
         terminal.delegate()->send(terminal, *answer);
     } else {
-        terminal.sendCsi(ownAnswer(terminal));
+        terminal.sendCsi(command.ownAnswer(terminal));
     }
 }
 
-/// False when the parameters ask for no report.
-bool answerQuestion(Terminal& terminal, const Words& words) {
-    const auto textArea = [](Terminal& t) { return gridReport(t, 4, cellSize(t)); };
-    if (words == Words{14}) {
-        report(terminal, Action::reportTextAreaPixelDimension, textArea);
-    } else if (words == Words{14, 2}) {
-        report(terminal, Action::reportTerminalWindowPixelDimension, textArea);
-    } else if (words == Words{15}) {
-        report(terminal, Action::reportSizeOfScreenInPixels,
-               [](Terminal& t) { return gridReport(t, 5, hostCellSize(t)); });
-    } else if (words == Words{16}) {
-        report(terminal, Action::reportCellSizeInPixels, [](Terminal& t) {
-            const Terminal::CellSize cell = cellSize(t);
-            return sizeReport(6, cell.height, cell.width);
-        });
-    } else if (words == Words{18}) {
-        report(terminal, Action::reportTextAreaCharacters,
-               [](Terminal& t) { return sizeReport(8, t.rows(), t.cols()); });
-    } else if (words == Words{19}) {
-        report(terminal, Action::reportScreenSizeCharacters,
-               [](Terminal& t) { return sizeReport(9, t.rows(), t.cols()); });
-    } else if (words == Words{20}) {
-        terminal.sendOsc("L"); // titles may hold what somebody else wrote, so they are never told
-    } else if (words == Words{21}) {
-        terminal.sendOsc("l");
-    } else {
-        return false;
-    }
-    return true;
+std::optional<WindowManipulationCommand> commandWithSizes(const Terminal& terminal, const Words& words) {
+    if (words.size() == 3 && words[0] == 3) return window::MoveTo{.x = words[1], .y = words[2]};
+    if (words.size() == 3 && words[0] == 4)
+        return window::ResizeWindowTo{.width = words[2], .height = words[1]};
+    if (words.size() == 3 && words[0] == 8) return window::ResizeTerminal{.cols = words[2], .rows = words[1]};
+    if (words.size() == 1 && words[0] >= 24)
+        return window::ResizeTerminal{.cols = terminal.cols(), .rows = words[0]};
+    return std::nullopt;
 }
 
 void pushTitle(std::vector<Titles::Text>& stack, const Titles::Text& title) {
@@ -121,19 +132,6 @@ bool keepTitles(Terminal& terminal, const Words& words) {
     return true;
 }
 
-std::optional<WindowManipulationCommand> command(const Terminal& terminal, const Words& words) {
-    for (const PlainCommand& plain : plainCommands)
-        if (words == (plain.variant < 0 ? Words{plain.operation} : Words{plain.operation, plain.variant}))
-            return plain.action;
-    if (words.size() == 3 && words[0] == 3) return window::MoveTo{.x = words[1], .y = words[2]};
-    if (words.size() == 3 && words[0] == 4)
-        return window::ResizeWindowTo{.width = words[2], .height = words[1]};
-    if (words.size() == 3 && words[0] == 8) return window::ResizeTerminal{.cols = words[2], .rows = words[1]};
-    if (words.size() == 1 && words[0] >= 24)
-        return window::ResizeTerminal{.cols = terminal.cols(), .rows = words[0]};
-    return std::nullopt;
-}
-
 void setTitleModes(Terminal& terminal, const CsiParameters& parameters, bool on) {
     Titles& titles = terminal.titles;
     for (const std::int64_t parameter : parameters) {
@@ -149,10 +147,13 @@ void setTitleModes(Terminal& terminal, const CsiParameters& parameters, bool on)
 void cmdWindowOptions(Terminal& terminal, const CsiParameters& parameters, std::string_view) {
     if (!terminal.delegate()) return;
     const Words words(parameters.begin(), parameters.end());
-    if (answerQuestion(terminal, words) || keepTitles(terminal, words)) return;
-    if (const auto wanted = command(terminal, words)) {
-        terminal.delegate()->windowCommand(terminal, *wanted);
-    } else {
+    // Titles may hold what somebody else wrote, so they are never told.
+    if (words == Words{20}) return terminal.sendOsc("L");
+    if (words == Words{21}) return terminal.sendOsc("l");
+    if (const PlainCommand* command = plainCommand(words)) return perform(terminal, *command);
+    if (const auto command = commandWithSizes(terminal, words)) {
+        terminal.delegate()->windowCommand(terminal, *command);
+    } else if (!keepTitles(terminal, words)) {
         terminal.logInfo("Unhandled Window command: " + parameterList(parameters));
     }
 }
