@@ -3,6 +3,7 @@
 #include "engine/graphics/GraphicsServices.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
+#include "engine/terminal/Margins.h"
 #include "engine/terminal/Scrolling.h"
 #include "engine/terminal/Terminal.h"
 
@@ -183,10 +184,7 @@ void cmdScreenAlignmentPattern(Terminal& terminal) {
     const PackedCell letter = PackedCell::decorated({.attribute = style})
                                   .withText(PackedCell::Kind::scalar, 'E', WidthState::narrow);
 
-    buffer.setScrollTop(0);
-    buffer.setScrollBottom(terminal.rows() - 1);
-    buffer.setMarginLeft(0);
-    buffer.setMarginRight(terminal.cols() - 1);
+    resetMargins(buffer);
     for (std::int64_t row = 0; row < terminal.rows(); ++row) {
         BufferLine& line = screenLine(terminal, row);
         line.fill(letter);

@@ -85,7 +85,6 @@ void softReset(Terminal& terminal) {
     terminal.buffer().softReset();
     terminal.setCurrentAttribute({});
     resetSemanticPromptState(terminal, true);
-    terminal.charsets.active = nullptr;
     terminal.charsets.shift(0);
     terminal.hyperlinks.active.reset();
     resetAllColors(terminal);
