@@ -31,6 +31,7 @@ struct RegexMatcher::State {
     std::shared_ptr<const std::u16string> text;
     std::optional<Instant> deadline;
     bool timedOut = false;
+    std::uint32_t placesTried = 0;
 
     static UBool mayGoOn(const void* context, std::int32_t) {
         auto& state = *static_cast<State*>(const_cast<void*>(context));
@@ -38,7 +39,11 @@ struct RegexMatcher::State {
         state.timedOut = true;
         return false;
     }
-    static UBool mayGoOnFinding(const void* context, std::int64_t) { return mayGoOn(context, 0); }
+    /// Asked at nearly every place of the text, which takes less time than to look at the clock.
+    static UBool mayGoOnFinding(const void* context, std::int64_t) {
+        auto& state = *static_cast<State*>(const_cast<void*>(context));
+        return ++state.placesTried % 64 != 0 || mayGoOn(context, 0);
+    }
 
     bool run(UBool (*operation)(URegularExpression*, UErrorCode*)) {
         if (timedOut) return false;
