@@ -6,6 +6,7 @@
 #include <memory>
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 #include <unicode/ustring.h>
 
 namespace platform {
@@ -61,6 +62,25 @@ std::string lowercased(std::string_view text) {
     CHECK(U_SUCCESS(status));
     to.resize(static_cast<std::size_t>(length));
     return utf8FromUtf16(to);
+}
+
+std::u16string comparisonForm(std::u16string_view text, LetterCase letterCase) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::u16string folded(text);
+    if (letterCase == LetterCase::ignored) {
+        folded.resize(text.size() * 3); // no character grows beyond that
+        const std::int32_t length =
+            u_strFoldCase(folded.data(), static_cast<std::int32_t>(folded.size()), text.data(),
+                          static_cast<std::int32_t>(text.size()), U_FOLD_CASE_DEFAULT, &status);
+        folded.resize(static_cast<std::size_t>(length));
+    }
+    std::u16string composed(folded.size() * 3, u'\0');
+    const std::int32_t length = unorm2_normalize(unorm2_getNFCInstance(&status), folded.data(),
+                                                 static_cast<std::int32_t>(folded.size()), composed.data(),
+                                                 static_cast<std::int32_t>(composed.size()), &status);
+    CHECK(U_SUCCESS(status));
+    composed.resize(static_cast<std::size_t>(length));
+    return composed;
 }
 
 bool isMarkOrFormat(char32_t character) {

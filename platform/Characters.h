@@ -15,6 +15,11 @@ std::string_view firstCharacters(std::string_view text, std::size_t count);
 /// In lower case, by the rules that hold in no particular language.
 std::string lowercased(std::string_view text);
 
+/// The form in which to compare texts: the same for an accented letter of one scalar or of two, and, if
+/// wanted, for both cases of a letter.
+enum class LetterCase { kept, ignored };
+std::u16string comparisonForm(std::u16string_view text, LetterCase letterCase);
+
 /// Whether a character is only a mark on another one or steers the layout (categories Mn, Me and Cf).
 bool isMarkOrFormat(char32_t character);
 
