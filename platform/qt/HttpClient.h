@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QCoroTask>
+#include <expected>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+class QNetworkAccessManager;
+
+namespace platform {
+
+struct HttpRequest {
+    std::string method = "GET";
+    std::string url;
+    std::vector<std::pair<std::string, std::string>> headers{};
+    std::string body{};
+};
+
+struct HttpReply {
+    int status;
+    std::string body;
+
+    bool operator==(const HttpReply&) const = default;
+};
+
+/// Talks to servers, on the main thread. It keeps neither cookies nor copies of replies, checks
+/// certificates, and follows no redirect to another origin.
+class HttpClient {
+  public:
+    HttpClient();
+    /// Calls off what is still under way.
+    ~HttpClient();
+
+    /// A refusal is a reply like any other. Fails, with words for the user, when the reply breaks off or
+    /// nothing arrives for 25 seconds. Qt can't always tell that a chunked reply broke off, so a body that
+    /// must be whole has to show it by its form. The client may be gone when the task ends.
+    QCoro::Task<std::expected<HttpReply, std::string>> send(HttpRequest request);
+
+  private:
+    std::unique_ptr<QNetworkAccessManager> manager_;
+};
+
+} // namespace platform

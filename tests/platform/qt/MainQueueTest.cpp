@@ -1,0 +1,63 @@
+#include "platform/qt/MainQueue.h"
+
+#include <QEventLoop>
+#include <QTimer>
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace platform;
+
+namespace {
+
+void runLoop(QEventLoop& loop) {
+    QTimer::singleShot(10s, &loop, [&] { loop.exit(1); });
+    EXPECT_EQ(loop.exec(), 0) << "nobody ended the loop";
+}
+
+} // namespace
+
+TEST(MainQueue, runsJobsOfAnyThreadOnTheMainOneByTheirTime) {
+    MainQueue queue;
+    QEventLoop loop;
+    std::string order;
+    const auto add = [&](char letter) {
+        return [&, letter] {
+            EXPECT_TRUE(queue.isCurrent());
+            order += letter;
+        };
+    };
+    std::thread other([&] {
+        EXPECT_FALSE(queue.isCurrent());
+        const Instant now = Clock::now();
+        queue.at(now + 40ms, [&] { loop.quit(); });
+        const Queue::Delayed unwanted = queue.at(now + 30ms, add('x'));
+        queue.at(now + 20ms, add('c'));
+        queue.async(add('a'));
+        queue.async(add('b'));
+        EXPECT_TRUE(queue.cancel(unwanted));
+    });
+    runLoop(loop);
+    other.join();
+    EXPECT_EQ(order, "abc");
+}
+
+TEST(MainQueue, endlessWorkLeavesTimeForTheWindows) {
+    MainQueue queue;
+    QEventLoop loop;
+    std::function<void()> again = [&] { queue.async(again); };
+    again();
+    QTimer::singleShot(5ms, &loop, &QEventLoop::quit);
+    runLoop(loop);
+}
+
+TEST(MainQueue, goesOnWhileAJobRunsAnEventLoop) {
+    MainQueue queue;
+    QEventLoop outer;
+    queue.async([&] {
+        QEventLoop dialog;
+        queue.async([&] { dialog.quit(); });
+        runLoop(dialog);
+        outer.quit();
+    });
+    runLoop(outer);
+}
