@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/sessions/KeyTools.h"
+#include "app/vault/KeyAgent.h"
 #include "app/vault/Surroundings.h"
 #include "app/vault/VaultData.h"
 #include "platform/FileLock.h"
@@ -19,17 +20,17 @@ namespace tidewell {
 /// needs them in files.
 ///
 /// A key that can't be loaded is left out without a word, and tried again at the next `sync`.
-class AgentManager {
+class AgentManager final : public KeyAgent {
   public:
     explicit AgentManager(const Surroundings& surroundings);
-    ~AgentManager();
+    ~AgentManager() override;
     AgentManager(const AgentManager&) = delete;
     AgentManager& operator=(const AgentManager&) = delete;
 
     /// Brings the agent in step with the vault's keys, without tombstones. Returns at once.
-    void sync(std::vector<SSHKeyEntry> keys);
+    void sync(std::vector<SSHKeyEntry> keys) override;
     /// Waits for what `sync` has begun, then ends the agent.
-    void stop();
+    void stop() override;
 
     /// Where everything happens to the agent, in the order it was asked for.
     platform::Queue& queue() { return queue_; }

@@ -8,6 +8,26 @@ Timestamp timestampNow() {
     return std::chrono::round<std::chrono::milliseconds>(std::chrono::system_clock::now());
 }
 
+namespace {
+
+template <typename Entry>
+void upsert(std::vector<Entry>& entries, Entry&& entry) {
+    const auto stored = std::ranges::find(entries, entry.id, &Entry::id);
+    if (stored == entries.end()) {
+        entries.push_back(std::move(entry));
+    } else {
+        *stored = std::move(entry);
+    }
+}
+
+template <typename Entry>
+void tombstone(std::vector<Entry>& entries, const platform::Uuid& id, Timestamp stamp) {
+    const auto stored = std::ranges::find(entries, id, &Entry::id);
+    if (stored != entries.end()) *stored = Entry{.id = id, .updatedAt = stamp, .deleted = true};
+}
+
+} // namespace
+
 std::string_view nameOf(AuthMethod method) {
     switch (method) {
     case AuthMethod::key: return "key";
@@ -27,6 +47,47 @@ std::string HostEntry::displayAddress() const {
     address += hostname;
     if (port != 22) address += ":" + std::to_string(port);
     return address;
+}
+
+Timestamp VaultData::nextStamp(const platform::Uuid& id) const {
+    Timestamp stamp = timestampNow();
+    const auto passOver = [&](const auto& entries) {
+        for (const auto& entry : entries)
+            if (entry.id == id) stamp = std::max(stamp, entry.updatedAt + std::chrono::milliseconds(1));
+    };
+    passOver(hosts);
+    passOver(keys);
+    passOver(snippets);
+    return stamp;
+}
+
+void VaultData::upsertHost(HostEntry host) {
+    upsert(hosts, std::move(host));
+}
+
+void VaultData::upsertKey(SSHKeyEntry key) {
+    upsert(keys, std::move(key));
+}
+
+void VaultData::upsertSnippet(SnippetEntry snippet) {
+    upsert(snippets, std::move(snippet));
+}
+
+void VaultData::tombstoneHost(const platform::Uuid& id) {
+    tombstone(hosts, id, nextStamp(id));
+}
+
+void VaultData::tombstoneKey(const platform::Uuid& id) {
+    tombstone(keys, id, nextStamp(id));
+    for (HostEntry& host : hosts) {
+        if (host.keyId != id) continue;
+        host.keyId.reset();
+        host.updatedAt = nextStamp(host.id);
+    }
+}
+
+void VaultData::tombstoneSnippet(const platform::Uuid& id) {
+    tombstone(snippets, id, nextStamp(id));
 }
 
 void VaultData::purgeTombstones(Timestamp now) {

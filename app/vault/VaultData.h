@@ -87,6 +87,20 @@ struct VaultData {
     /// out. Fails, with the reader's own words, only when the text is no JSON object.
     static std::expected<VaultData, std::string> fromJson(std::string_view text);
 
+    /// For a change to the entry with this id, which may be new: now, but later than the stored entry's own,
+    /// so that a clock that ran ahead on another machine never swallows the change.
+    Timestamp nextStamp(const platform::Uuid& id) const;
+
+    /// In the place of the entry with the same id, or at the end.
+    void upsertHost(HostEntry host);
+    void upsertKey(SSHKeyEntry key);
+    void upsertSnippet(SnippetEntry snippet);
+
+    void tombstoneHost(const platform::Uuid& id);
+    /// Hosts that use the key go on without one.
+    void tombstoneKey(const platform::Uuid& id);
+    void tombstoneSnippet(const platform::Uuid& id);
+
     /// Forgets the tombstones that are older than 180 days.
     void purgeTombstones(Timestamp now);
 };

@@ -33,20 +33,17 @@ bool isPlainHttpAllowed() {
     return allowed && std::string_view(allowed) == "1";
 }
 
-/// Without the spaces and tabs around it, but with line breaks.
-QStringView trimmed(QStringView text) {
-    const auto isSpace = [](QChar character) {
-        return character == u'\t' || character.category() == QChar::Separator_Space;
-    };
-    while (!text.isEmpty() && isSpace(text.front())) text = text.sliced(1);
-    while (!text.isEmpty() && isSpace(text.back())) text.chop(1);
-    return text;
-}
-
 } // namespace
 
-VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& settings)
-    : file_(surroundings.applicationFolder / "vault.json"), settings_(settings) {
+VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& settings, Helpers helpers)
+    : file_(surroundings.applicationFolder / "vault.json"),
+      settings_(settings),
+      http_(helpers.http),
+      agent_(helpers.agent),
+      keychain_(surroundings, helpers.fingerprints),
+      // A Qt task runs at once up to its first wait, so what is scheduled always goes through the queue.
+      pendingSync_(helpers.mainQueue, [this] { syncNow(); }),
+      periodic_(helpers.mainQueue, [this] { tick(); }) {
     const auto text = platform::readFile(file_);
     if (text) local_ = LocalFile::fromJson(*text);
     if (local_) {
@@ -69,19 +66,7 @@ std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
     return visible(data_.snippets);
 }
 
-std::expected<void, VaultError> VaultStore::openLocal(const MasterKeys& keys) {
-    if (!local_) return std::unexpected(VaultError{VaultError::Kind::corrupted});
-    auto vault = local_->open(keys);
-    if (!vault) return std::unexpected(vault.error());
-    keys_ = keys;
-    data_ = std::move(*vault);
-    phase_ = Phase::unlocked;
-    noteActivity();
-    changed.notify();
-    return {};
-}
-
-std::expected<void, VaultError> VaultStore::setDamagedFileAside() {
+VaultStore::Outcome VaultStore::setDamagedFileAside() {
     if (local_) return {};
     std::filesystem::path aside = file_;
     aside += ".damaged-" + std::to_string(timestampNow().time_since_epoch().count());
@@ -103,7 +88,7 @@ void VaultStore::persist(Change change) {
     changed.notify();
 }
 
-std::expected<void, VaultError> VaultStore::writeLocalFile() const {
+VaultStore::Outcome VaultStore::writeLocalFile() const {
     if (!local_) return {};
     const auto written = platform::replaceFile(file_, local_->json());
     if (!written) return std::unexpected(VaultError{VaultError::Kind::other, written.error().message()});
@@ -115,8 +100,7 @@ std::optional<SyncClient> VaultStore::makeSyncClient(std::string_view email) con
     const QUrl url(QString::fromStdString(address), QUrl::StrictMode);
     if (!url.isValid() || url.host().isEmpty()) return std::nullopt;
     if (url.scheme() != "https" && !(url.scheme() == "http" && isPlainHttpAllowed())) return std::nullopt;
-    const QString typed = QString::fromUtf8(email.data(), static_cast<qsizetype>(email.size()));
-    return SyncClient{.baseURL = address, .email = trimmed(typed).toString().toLower().toStdString()};
+    return SyncClient{.baseURL = address, .email = SyncClient::normalized(email), .http = &http_};
 }
 
 } // namespace tidewell

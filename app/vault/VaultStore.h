@@ -1,14 +1,16 @@
 #pragma once
 
-#include "app/vault/LocalFile.h"
-#include "app/vault/Surroundings.h"
+#include "app/vault/KeyAgent.h"
+#include "app/vault/Keychain.h"
 #include "app/vault/SyncClient.h"
-#include "app/vault/VaultData.h"
 #include "platform/BootClock.h"
 #include "platform/Notifier.h"
+#include "platform/Queue.h"
 #include "platform/Settings.h"
 
 #include <expected>
+#include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -35,6 +37,9 @@ struct SyncState {
 };
 
 /// The one owner of the vault in the running program. For the main thread.
+///
+/// What takes time is a task; nothing stops the user from doing something else meanwhile. A task whose store
+/// is gone ends with an exception that nobody needs to catch.
 class VaultStore {
   public:
     enum class Phase {
@@ -42,9 +47,18 @@ class VaultStore {
         locked,
         unlocked,
     };
+    using Outcome = std::expected<void, VaultError>;
+
+    /// What the store works with.
+    struct Helpers {
+        std::shared_ptr<platform::Queue> mainQueue;
+        platform::HttpClient& http;
+        KeyAgent& agent;
+        FingerprintHardware& fingerprints = FingerprintHardware::ofThisMachine();
+    };
 
     /// Reads the vault's file. One that can't be read leads to `setup` and is named in `lastError`.
-    VaultStore(const Surroundings& surroundings, platform::Settings& settings);
+    VaultStore(const Surroundings& surroundings, platform::Settings& settings, Helpers helpers);
     VaultStore(const VaultStore&) = delete;
     VaultStore& operator=(const VaultStore&) = delete;
 
@@ -61,20 +75,59 @@ class VaultStore {
     /// The vault's file as last read or written.
     const std::optional<LocalFile>& local() const { return local_; }
 
-    /// An idle vault locks itself; to be called for what the user does. Sleep counts as idle time.
-    void noteActivity() { lastActivity_ = platform::BootClock::now(); }
-    platform::BootClock::time_point lastActivity() const { return lastActivity_; }
-
     /// Without what was deleted, in stored order.
     std::vector<HostEntry> visibleHosts() const;
     std::vector<SSHKeyEntry> visibleKeys() const;
     std::vector<SnippetEntry> visibleSnippets() const;
 
-    std::expected<void, VaultError> openLocal(const MasterKeys& keys);
+    // The life of the vault on this machine.
+
+    /// With an e-mail it gets a sync account, else it stays here.
+    QCoro::Task<Outcome> create(platform::SecretText password, std::string email = {});
+    /// Brings the vault of an account here.
+    QCoro::Task<Outcome> connect(std::string email, platform::SecretText password);
+    QCoro::Task<Outcome> unlock(platform::SecretText password);
+    QCoro::Task<bool> unlockWithTouchID();
+    enum class KeySource { password, fingerprint };
+    Outcome openLocal(const MasterKeys& keys, KeySource source = KeySource::password);
+    void lock();
+    /// Forgets the vault on this machine. The server's copy stays.
+    void resetLocalCopy();
+
+    // The sync account.
+
+    QCoro::Task<Outcome> attachAccount(std::string email);
+    QCoro::Task<Outcome> deleteAccount();
+    QCoro::Task<Outcome> setNotifyHosts(bool notify);
+    void setTouchIDEnabled(bool enabled);
+    /// Ends when the sync has. While another one runs nothing starts, but one more follows soon.
+    QCoro::Task<> syncNow();
+    bool isSyncing() const { return isSyncing_; }
+
+    // Edits. Each is saved at once and synchronised soon; while the vault is not open they do nothing.
+
+    enum class Announcement { none, toTheAccount };
+    /// Stamps the host. A new one may be announced to the account's owner.
+    void saveHost(HostEntry host, Announcement announcement);
+    void deleteHost(const platform::Uuid& id);
+    /// Whoever changed the entry stamps it, with `VaultData::nextStamp`.
+    void saveKey(SSHKeyEntry key);
+    void saveSnippet(SnippetEntry snippet);
+    void mutate(const std::function<void(VaultData&)>& change);
+
+    // Time.
+
+    /// An idle vault locks itself; to be called for what the user does. Sleep counts as idle time.
+    void noteActivity() { lastActivity_ = platform::BootClock::now(); }
+    platform::BootClock::time_point lastActivity() const { return lastActivity_; }
+    /// When something was last typed into any open tab, which keeps the vault open too.
+    std::function<platform::BootClock::time_point()> lastSessionInput;
+    /// Runs every minute while the vault is open: locks it when it is idle, else keeps the sync going.
+    void tick(platform::BootClock::time_point now = platform::BootClock::now());
 
     /// To be done before a new vault is written or registered: a file that could not be read may be the only
     /// copy of someone's keys, so it moves out of the way and keeps its content.
-    std::expected<void, VaultError> setDamagedFileAside();
+    Outcome setDamagedFileAside();
 
     enum class Change { edit, sync };
     /// Seals the open vault into its file. A failure ends up in `lastError`.
@@ -84,17 +137,51 @@ class VaultStore {
     std::optional<SyncClient> makeSyncClient(std::string_view email) const;
 
   private:
-    std::expected<void, VaultError> writeLocalFile() const;
+    static constexpr std::chrono::minutes tickInterval{1};
 
+    struct Gone {};
+
+    /// Waits for an answer from elsewhere.
+    template <typename Answer>
+    QCoro::Task<Answer> answer(QCoro::Task<Answer> task) const {
+        const std::weak_ptr<const void> self = self_;
+        Answer result = co_await task;
+        if (self.expired()) throw Gone();
+        co_return result;
+    }
+
+    Outcome begin(LocalFile file, const MasterKeys& keys, VaultData vault, std::uint64_t unlocksBefore);
+    void didUnlock(const MasterKeys& keys, VaultData vault, KeySource source);
+    Outcome writeLocalFile() const;
+
+    /// None unless the vault is synchronised.
+    std::optional<SyncClient> account() const;
+    void postHostEvent(bool isAdded, const HostEntry& host) const;
+    void scheduleSync(platform::Duration delay);
+    SyncState::Kind stateBetweenSyncs() const;
+    void publish(SyncState state);
+
+    QCoro::Task<> performSync(SyncClient client, MasterKeys keys);
+    void finishSync(std::int64_t rev);
+
+    const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the store
     std::filesystem::path file_;
     platform::Settings& settings_;
+    platform::HttpClient& http_;
+    KeyAgent& agent_;
+    Keychain keychain_;
     Phase phase_ = Phase::setup;
     VaultData data_;
     SyncState syncState_;
     std::optional<std::string> lastError_;
     std::optional<MasterKeys> keys_; ///< exactly while the vault is unlocked
     std::optional<LocalFile> local_;
+    std::uint64_t unlocks_ = 0; ///< so many until now: tells an answer that it comes too late
+    bool isSyncing_ = false;
+    platform::BootClock::time_point lastSynced_;
     platform::BootClock::time_point lastActivity_ = platform::BootClock::now();
+    platform::Timer pendingSync_;
+    platform::Timer periodic_;
 };
 
 } // namespace tidewell

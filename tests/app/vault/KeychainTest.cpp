@@ -2,9 +2,9 @@
 
 #include "platform/Base64.h"
 #include "platform/File.h"
+#include "tests/app/vault/StandInHardware.h"
 
 #include <gtest/gtest.h>
-#include <map>
 #include <regex>
 #include <sys/stat.h>
 
@@ -13,35 +13,6 @@ using platform::AgreementKey;
 using platform::Bytes;
 
 namespace {
-
-/// Accepts or refuses fingerprints as told, and counts how often it asked.
-class StandInHardware : public FingerprintHardware {
-  public:
-    bool accepts = true;
-    int asked = 0;
-
-    void forgetKeys() { keys_.clear(); }
-
-    bool isAvailable() const override { return true; }
-    std::optional<NewKey> createKey() override {
-        const Bytes handle(1, static_cast<std::uint8_t>(keys_.size()));
-        const auto& key = keys_.emplace(handle, *AgreementKey::generate()).first->second;
-        return NewKey{handle, key.publicKey()};
-    }
-    void confirm(std::string_view reason, std::move_only_function<void(Agreement)> done) override {
-        ++asked;
-        EXPECT_EQ(reason, "because");
-        if (!accepts) return done({});
-        done([this](std::span<const std::uint8_t> handle,
-                    std::span<const std::uint8_t> other) -> std::optional<AgreementKey::Shared> {
-            const auto key = keys_.find(Bytes(handle.begin(), handle.end()));
-            return key == keys_.end() ? std::nullopt : key->second.sharedSecret(other);
-        });
-    }
-
-  private:
-    std::map<Bytes, AgreementKey> keys_;
-};
 
 class KeychainTest : public testing::Test {
   protected:
@@ -53,6 +24,7 @@ class KeychainTest : public testing::Test {
             result = keys;
         });
         EXPECT_EQ(calls, 1);
+        if (hardware.asked > 0) EXPECT_EQ(hardware.lastReason, "because");
         return result;
     }
     std::string content() const { return platform::readFile(file).value_or(""); }

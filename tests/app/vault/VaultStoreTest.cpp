@@ -3,9 +3,12 @@
 #include "app/vault/VaultSettings.h"
 #include "platform/Base64.h"
 #include "platform/File.h"
+#include "tests/app/vault/TestMachine.h"
 
+#include <csignal>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <sys/ptrace.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 
@@ -18,22 +21,12 @@ constexpr char password[] = "silver maple lanterns";
 constexpr char sharedFile[] =
     R"({"salt":"AAECAwQFBgcICQoLDA0ODw==","iterations":1000,"blob":"AAECAwQFBgcICQoLmA2at6F8euXytJW2ws7USrz6N0NutdrlTbDd3f4ZGgcb0rp8zDi9ubalPpsAS8VqB7z3BmIWKKFui0bps/khHlHHabu/0XlvB51ld943K0lZRB9cYiIIa2OgTpsqYJseFvM8M/+nje8hbNyLBQ==","remoteRev":0,"dirty":false})";
 
-class VaultStoreTest : public testing::Test {
-  protected:
-    VaultStore storeOn(std::string_view content) {
-        EXPECT_TRUE(platform::replaceFile(file, content));
-        return VaultStore(*surroundings, settings);
-    }
-
-    FreshSurroundings surroundings;
-    const fs::path file = surroundings->applicationFolder / "vault.json";
-    platform::Settings settings{surroundings->settingsFile};
-};
+struct VaultStoreTest : testing::Test, TestMachine {};
 
 } // namespace
 
 TEST_F(VaultStoreTest, startsWithSetupWhereThereIsNoVault) {
-    const VaultStore store(*surroundings, settings);
+    const VaultStore store = freshStore();
     EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
     EXPECT_EQ(store.lastError(), std::nullopt);
     EXPECT_EQ(store.syncState(), SyncState{});
@@ -154,14 +147,14 @@ TEST_F(VaultStoreTest, synchronisesOnlyWithASafeAddress) {
         {"https://exa mple.org", nullptr, false},
         {"", nullptr, false},
     };
-    const VaultStore store(*surroundings, settings);
+    const VaultStore store = freshStore();
     for (const Case& example : cases) {
         settings.set(setting::serverURL, example.address);
         if (example.allowHttp) setenv("TIDEWELL_ALLOW_HTTP", example.allowHttp, 1);
         const auto client = store.makeSyncClient(" \t\u00A0Анна@Example.ORG\n ");
         unsetenv("TIDEWELL_ALLOW_HTTP");
         EXPECT_EQ(client.has_value(), example.usable) << example.address;
-        if (client) EXPECT_EQ(*client, (SyncClient{example.address, "анна@example.org\n"}));
+        if (client) EXPECT_EQ(*client, (SyncClient{example.address, "анна@example.org\n", &http}));
     }
 }
 
@@ -171,7 +164,7 @@ TEST_F(VaultStoreTest, leavesEarlierServersBehind) {
                                            std::pair("https://tidewell.invalid/sync/", current.c_str()),
                                            std::pair("https://example.org/", "https://example.org/")}) {
         settings.set(setting::serverURL, stored);
-        const VaultStore store(*surroundings, settings);
+        const VaultStore store = freshStore();
         EXPECT_EQ(settings[setting::serverURL], expected) << stored;
     }
 }
@@ -184,4 +177,178 @@ TEST_F(VaultStoreTest, oneProgramAtATimeMayChangeTheVault) {
     int status = 0;
     waitpid(other, &status, 0);
     EXPECT_EQ(WEXITSTATUS(status), 7);
+}
+
+TEST_F(VaultStoreTest, livesThroughCreatingLockingAndForgetting) {
+    ASSERT_TRUE(platform::replaceFile(file, "damaged"));
+    VaultStore store = freshStore();
+    ASSERT_TRUE(QCoro::waitFor(store.create(platform::SecretText(password), " \t")));
+    EXPECT_EQ(store.phase(), VaultStore::Phase::unlocked);
+    EXPECT_EQ(store.syncState().kind, SyncState::Kind::off);
+    EXPECT_EQ(std::distance(fs::directory_iterator(surroundings->applicationFolder), {}), 3)
+        << "the vault, the fingerprint's copy and what was there before";
+    store.saveKey({.name = "key", .privateKey = "k"});
+    EXPECT_EQ(agent.held, store.visibleKeys());
+
+    store.lock();
+    EXPECT_EQ(store.phase(), VaultStore::Phase::locked);
+    EXPECT_EQ(store.data(), VaultData());
+    EXPECT_EQ(agent.held, std::nullopt);
+
+    hardware.accepts = false;
+    EXPECT_FALSE(QCoro::waitFor(store.unlockWithTouchID()));
+    hardware.accepts = true;
+    EXPECT_TRUE(QCoro::waitFor(store.unlockWithTouchID()));
+    EXPECT_EQ(hardware.lastReason, "открыть хранилище серверов");
+    EXPECT_EQ(agent.held->size(), 1u);
+
+    store.lock();
+    EXPECT_EQ(QCoro::waitFor(store.unlock(secret("nada"))).error().kind, VaultError::Kind::wrongPassword);
+    EXPECT_EQ(store.phase(), VaultStore::Phase::locked);
+    EXPECT_EQ(agent.held, std::nullopt);
+
+    store.resetLocalCopy();
+    EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
+    EXPECT_FALSE(fs::exists(file));
+    EXPECT_FALSE(QCoro::waitFor(store.unlockWithTouchID()));
+    EXPECT_EQ(hardware.asked, 2);
+}
+
+TEST_F(VaultStoreTest, aFingerprintForAnotherVaultIsForgotten) {
+    VaultStore store = storeOn(sharedFile);
+    Keychain keychain(*surroundings, hardware);
+    keychain.enable(*MasterKeys::derive("other", {}, 1));
+    EXPECT_FALSE(QCoro::waitFor(store.unlockWithTouchID()));
+    EXPECT_FALSE(keychain.holdsKeys());
+
+    ASSERT_TRUE(store.openLocal(*store.local()->deriveKeys(password)));
+    EXPECT_TRUE(keychain.holdsKeys());
+    store.setTouchIDEnabled(false);
+    EXPECT_FALSE(keychain.holdsKeys());
+    store.setTouchIDEnabled(true);
+    EXPECT_TRUE(keychain.holdsKeys());
+    store.lock();
+    store.setTouchIDEnabled(true);
+    EXPECT_FALSE(keychain.holdsKeys()) << "a locked vault has no keys to keep";
+}
+
+TEST_F(VaultStoreTest, aVaultThatOpensMeanwhileIsNotWrittenOver) {
+    VaultStore store = freshStore();
+    auto first = store.create(secret("first"));
+    auto second = store.create(secret("second"));
+    EXPECT_NE(QCoro::waitFor(first).has_value(), QCoro::waitFor(second).has_value());
+}
+
+TEST_F(VaultStoreTest, savesEditsAndCountsThemAsActivity) {
+    VaultStore store = storeOn(sharedFile);
+    const auto edits = [&](const auto& edit) {
+        const auto before = platform::readFile(file);
+        const auto lastActivity = store.lastActivity();
+        edit();
+        return std::pair(platform::readFile(file) != before, store.lastActivity() != lastActivity);
+    };
+    constexpr std::pair nothing(false, false), activity(false, true), saved(true, true);
+    SSHKeyEntry key{.name = "key"};
+    HostEntry host{.label = "web", .keyId = key.id};
+    const auto saveKey = [&] { store.saveKey(key); };
+    const auto saveHost = [&] { store.saveHost(host, VaultStore::Announcement::none); };
+
+    EXPECT_EQ(edits(saveHost), nothing) << "locked";
+    ASSERT_TRUE(store.openLocal(*store.local()->deriveKeys(password)));
+    EXPECT_EQ(edits(saveKey), saved);
+    EXPECT_EQ(edits(saveKey), activity);
+    EXPECT_EQ(edits(saveHost), saved);
+    EXPECT_EQ(edits(saveHost), saved);
+    EXPECT_TRUE(store.local()->dirty);
+}
+
+TEST_F(VaultStoreTest, aClockAheadElsewhereSwallowsNoChange) {
+    const Timestamp ahead = timestampNow() + std::chrono::hours(1);
+    const auto later = [&](int steps) { return ahead + std::chrono::milliseconds(steps); };
+    VaultData vault{.hosts = {{.label = "a", .updatedAt = ahead}},
+                    .keys = {{.name = "k", .updatedAt = ahead}}};
+    HostEntry& host = vault.hosts[0];
+    host.keyId = vault.keys[0].id;
+    vault.tombstoneKey(vault.keys[0].id);
+    EXPECT_EQ(vault.keys[0], (SSHKeyEntry{.id = vault.keys[0].id, .updatedAt = later(1), .deleted = true}));
+    EXPECT_EQ(host, (HostEntry{.id = host.id, .label = "a", .updatedAt = later(1)}));
+
+    VaultStore store = storeOn(sharedFile);
+    ASSERT_TRUE(store.openLocal(*store.local()->deriveKeys(password)));
+    store.mutate([&](VaultData& data) { data = vault; });
+    store.saveHost(host, VaultStore::Announcement::none);
+    EXPECT_EQ(store.data().hosts[0].updatedAt, later(2));
+    store.deleteHost(host.id);
+    EXPECT_EQ(store.data().hosts[0], (HostEntry{.id = host.id, .updatedAt = later(3), .deleted = true}));
+}
+
+TEST_F(VaultStoreTest, locksItselfWhenNobodyIsThere) {
+    struct Case {
+        std::int64_t limit;
+        int idle;                 ///< minutes since the last activity
+        std::optional<int> typed; ///< minutes since the last input into a tab
+        bool locks;
+    };
+    const Case cases[] = {
+        {5, 4, {}, false},   {5, 6, {}, true},     {5, 6, 2, false},  {5, 6, 5, true},
+        {0, 600, {}, false}, {-1, 600, {}, false}, {5, 6, 600, true},
+    };
+    VaultStore store = storeOn(sharedFile);
+    const auto keys = store.local()->deriveKeys(password);
+    for (const Case& example : cases) {
+        ASSERT_TRUE(store.openLocal(*keys));
+        settings.set(setting::autoLockMinutes, example.limit);
+        const auto now = store.lastActivity() + std::chrono::minutes(example.idle);
+        store.lastSessionInput = nullptr;
+        if (example.typed)
+            store.lastSessionInput = [&] { return now - std::chrono::minutes(*example.typed); };
+        store.tick(now);
+        EXPECT_EQ(store.phase() == VaultStore::Phase::locked, example.locks)
+            << example.limit << " " << example.idle << " " << example.typed.value_or(-1);
+    }
+}
+
+namespace {
+
+/// Does the work in a process that is killed at its system call with this number. False when it got through.
+bool killedAt(int systemCall, const std::function<void()>& work) {
+    const pid_t worker = fork();
+    if (worker == 0) {
+        ptrace(PTRACE_TRACEME, 0, nullptr, nullptr);
+        raise(SIGSTOP);
+        work();
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(worker, &status, 0);
+    for (int stop = 0; stop < 2 * systemCall - 1 && WIFSTOPPED(status); ++stop) { // it stops before and after
+        ptrace(PTRACE_SYSCALL, worker, nullptr, nullptr);
+        waitpid(worker, &status, 0);
+    }
+    if (!WIFSTOPPED(status)) return false;
+    kill(worker, SIGKILL);
+    waitpid(worker, &status, 0);
+    return true;
+}
+
+} // namespace
+
+TEST_F(VaultStoreTest, whereverASaveIsKilledTheVaultOpens) {
+    VaultStore store = storeOn(sharedFile);
+    const auto keys = store.local()->deriveKeys(password);
+    ASSERT_TRUE(store.openLocal(*keys));
+    const std::size_t before = store.data().hosts.size();
+    bool foundOld = false;
+    bool foundNew = false;
+    int call = 1;
+    while (killedAt(call, [&] { store.saveHost({}, VaultStore::Announcement::none); })) {
+        VaultStore next = freshStore();
+        ASSERT_TRUE(next.openLocal(*keys)) << "killed at system call " << call;
+        const std::size_t after = next.data().hosts.size();
+        foundOld |= after == before;
+        foundNew |= after == before + 1;
+        ASSERT_TRUE(platform::replaceFile(file, sharedFile));
+        ++call;
+    }
+    EXPECT_TRUE(foundOld && foundNew) << "after " << call << " system calls";
 }

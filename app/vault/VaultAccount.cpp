@@ -1,0 +1,91 @@
+#include "app/vault/VaultStore.h"
+
+#include "app/vault/VaultSettings.h"
+#include "platform/Base64.h"
+
+// What the open vault does with its sync account.
+
+namespace tidewell {
+
+using namespace std::chrono_literals;
+
+std::optional<SyncClient> VaultStore::account() const {
+    if (!settings_[setting::syncEnabled] || !local_ || !local_->email) return std::nullopt;
+    return makeSyncClient(*local_->email);
+}
+
+QCoro::Task<VaultStore::Outcome> VaultStore::attachAccount(std::string email) {
+    const VaultError isLocked{VaultError::Kind::server, "хранилище заблокировано"};
+    const auto salt = local_ ? platform::base64Decoded(local_->salt) : std::nullopt;
+    const auto client = makeSyncClient(email);
+    if (!keys_ || !salt || !client) co_return std::unexpected(isLocked);
+
+    const std::uint64_t unlocksBefore = unlocks_;
+    const auto isStillOpen = [&] { return keys_ && local_ && unlocks_ == unlocksBefore; };
+    const auto meta = co_await answer(client->meta());
+    if (!meta) co_return std::unexpected(meta.error());
+    if (!isStillOpen()) co_return std::unexpected(isLocked);
+
+    std::int64_t rev = 0;
+    if (meta->salt == *salt) { // the account was made from this very vault; the copy proves that it is ours
+        const auto copy = co_await answer(client->pull(keys_->authKey));
+        if (!copy) co_return std::unexpected(copy.error());
+    } else {
+        LocalFile file = *local_;
+        if (const auto sealed = file.seal(data_, *keys_); !sealed) co_return sealed;
+        const auto registered = co_await answer(client->registerAccount(file, keys_->authKey));
+        if (!registered) co_return std::unexpected(registered.error());
+        rev = *registered;
+    }
+    if (!isStillOpen()) co_return std::unexpected(isLocked);
+
+    local_->remoteRev = rev;
+    local_->email = client->email;
+    local_->dirty = true;
+    settings_.set(setting::syncEnabled, true);
+    if (const auto written = writeLocalFile(); !written) co_return written;
+    scheduleSync(0s);
+    co_return {};
+}
+
+QCoro::Task<VaultStore::Outcome> VaultStore::deleteAccount() {
+    const auto client = account();
+    if (!client || !keys_) co_return {};
+    const std::string vault = local_->salt;
+    if (const auto deleted = co_await answer(client->deleteAccount(keys_->authKey)); !deleted)
+        co_return deleted;
+    // Locked or not, this vault has no account any more; another one may have come in its place.
+    if (!local_ || local_->salt != vault) co_return {};
+
+    local_->email.reset();
+    local_->remoteRev = 0;
+    settings_.set(setting::syncEnabled, false);
+    publish({.kind = SyncState::Kind::off});
+    co_return writeLocalFile();
+}
+
+QCoro::Task<VaultStore::Outcome> VaultStore::setNotifyHosts(bool notify) {
+    const auto client = account();
+    if (!client || !keys_) co_return {};
+    co_return co_await client->setNotifyHosts(notify, keys_->authKey);
+}
+
+void VaultStore::setTouchIDEnabled(bool enabled) {
+    settings_.set(setting::touchIDEnabled, enabled);
+    if (enabled && keys_) {
+        keychain_.enable(*keys_);
+    } else {
+        keychain_.disable(); // a locked vault's next password unlock brings them back
+    }
+}
+
+QCoro::Task<> VaultStore::syncNow() {
+    const auto client = account();
+    if (!client || !keys_) co_return;
+    if (isSyncing_) co_return scheduleSync(2s);
+    isSyncing_ = true;
+    co_await performSync(*client, *keys_);
+    isSyncing_ = false;
+}
+
+} // namespace tidewell

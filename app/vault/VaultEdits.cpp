@@ -1,0 +1,103 @@
+#include "app/vault/VaultStore.h"
+
+#include "app/vault/VaultSettings.h"
+
+#include <QSysInfo>
+#include <algorithm>
+
+// How changes reach the vault, and what it does on its own over time.
+
+namespace tidewell {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const HostEntry* visibleHost(const VaultData& vault, const platform::Uuid& id) {
+    const auto isIt = [&](const HostEntry& host) { return host.id == id && !host.deleted; };
+    const auto host = std::ranges::find_if(vault.hosts, isIt);
+    return host == vault.hosts.end() ? nullptr : &*host;
+}
+
+} // namespace
+
+void VaultStore::saveHost(HostEntry host, Announcement announcement) {
+    const bool isNew = !visibleHost(data_, host.id);
+    host.updatedAt = data_.nextStamp(host.id);
+    mutate([&](VaultData& vault) { vault.upsertHost(host); });
+    if (isNew && announcement == Announcement::toTheAccount) postHostEvent(true, host);
+}
+
+void VaultStore::deleteHost(const platform::Uuid& id) {
+    if (const HostEntry* host = visibleHost(data_, id)) postHostEvent(false, *host);
+    mutate([&](VaultData& vault) { vault.tombstoneHost(id); });
+}
+
+void VaultStore::saveKey(SSHKeyEntry key) {
+    mutate([&](VaultData& vault) { vault.upsertKey(std::move(key)); });
+}
+
+void VaultStore::saveSnippet(SnippetEntry snippet) {
+    mutate([&](VaultData& vault) { vault.upsertSnippet(std::move(snippet)); });
+}
+
+void VaultStore::mutate(const std::function<void(VaultData&)>& change) {
+    if (phase_ != Phase::unlocked) return;
+    noteActivity();
+    VaultData edited = data_;
+    change(edited);
+    if (edited == data_) return;
+    data_ = std::move(edited);
+    persist(Change::edit);
+    agent_.sync(visibleKeys());
+    scheduleSync(1500ms); // a burst of edits travels together
+    changed.notify();
+}
+
+/// Nobody waits for the event, and nothing depends on it.
+void VaultStore::postHostEvent(bool isAdded, const HostEntry& host) const {
+    const auto client = account();
+    if (!client || !keys_) return;
+    const std::string device = QSysInfo::machineHostName().toStdString();
+    client->post({.isAdded = isAdded,
+                  .name = host.label.empty() ? host.hostname : host.label,
+                  .device = device.empty() ? "Mac" : device},
+                 keys_->authKey);
+}
+
+void VaultStore::scheduleSync(platform::Duration delay) {
+    if (phase_ != Phase::unlocked) return;
+    const SyncState::Kind kind = stateBetweenSyncs();
+    if (kind != SyncState::Kind::idle) return publish({.kind = kind});
+    pendingSync_.arm(platform::Clock::now() + delay);
+}
+
+SyncState::Kind VaultStore::stateBetweenSyncs() const {
+    if (account()) return SyncState::Kind::idle;
+    const bool lacksAccount = settings_[setting::syncEnabled] && !(local_ && local_->email);
+    return lacksAccount ? SyncState::Kind::needsAccount : SyncState::Kind::off;
+}
+
+void VaultStore::publish(SyncState state) {
+    if (state == syncState_) return;
+    syncState_ = std::move(state);
+    changed.notify();
+}
+
+void VaultStore::tick(platform::BootClock::time_point now) {
+    if (phase_ != Phase::unlocked) return;
+    periodic_.arm(platform::Clock::now() + tickInterval);
+
+    const std::int64_t minutes = settings_[setting::autoLockMinutes];
+    const auto idleFor = [&](platform::BootClock::time_point last) {
+        return std::chrono::duration<double, std::ratio<60>>(now - last).count();
+    };
+    const double limit = static_cast<double>(minutes);
+    const bool isTyping = lastSessionInput && idleFor(lastSessionInput()) < limit;
+    if (minutes >= 1 && idleFor(lastActivity_) > limit && !isTyping) return lock();
+
+    const bool isFresh = syncState_.kind == SyncState::Kind::ok && now - lastSynced_ < 300s;
+    if (!isFresh) scheduleSync(0s);
+}
+
+} // namespace tidewell

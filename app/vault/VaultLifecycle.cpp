@@ -1,0 +1,161 @@
+#include "app/vault/VaultStore.h"
+
+#include "app/vault/VaultSettings.h"
+#include "platform/Base64.h"
+
+#include <QCoroFuture>
+#include <QPromise>
+#include <QtConcurrentRun>
+
+// How a vault comes to this machine, opens, closes and goes.
+
+namespace tidewell {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using platform::SecretText;
+
+/// What a server may ask for. Fewer rounds would let it guess the password; more would only keep the machine
+/// busy.
+constexpr std::int64_t fewestIterations = 100'000;
+constexpr std::int64_t mostIterations = 10'000'000;
+
+const VaultError unusableServer{VaultError::Kind::server, "неверный адрес сервера синхронизации"};
+
+/// On a thread of its own, for it takes its time.
+QCoro::Task<std::expected<MasterKeys, VaultError>> deriveKeys(LocalFile file, SecretText password) {
+    co_return co_await QtConcurrent::run([file = std::move(file), password = std::move(password)] {
+        return file.deriveKeys(password.view());
+    });
+}
+
+QCoro::Task<std::optional<MasterKeys>> askForFingerprint(Keychain& keychain) {
+    QPromise<std::optional<MasterKeys>> promise;
+    promise.start();
+    auto keys = promise.future();
+    keychain.unlock("открыть хранилище серверов", [promise = std::move(promise)](auto unwrapped) mutable {
+        promise.addResult(std::move(unwrapped));
+        promise.finish();
+    });
+    co_return co_await keys;
+}
+
+} // namespace
+
+QCoro::Task<VaultStore::Outcome> VaultStore::create(SecretText password, std::string email) {
+    const std::uint64_t unlocksBefore = unlocks_;
+    const auto salt = MasterKeys::newSalt();
+    if (!salt) co_return std::unexpected(salt.error());
+    LocalFile file{.salt = platform::base64Encoded(*salt)};
+    const auto keys = co_await answer(deriveKeys(file, std::move(password)));
+    if (!keys) co_return std::unexpected(keys.error());
+    if (const auto sealed = file.seal({}, *keys); !sealed) co_return sealed;
+
+    if (!SyncClient::normalized(email).empty()) {
+        const auto client = makeSyncClient(email);
+        if (!client) co_return std::unexpected(unusableServer);
+        if (const auto aside = setDamagedFileAside(); !aside) co_return aside;
+        const auto rev = co_await answer(client->registerAccount(file, keys->authKey));
+        if (!rev) co_return std::unexpected(rev.error());
+        file.remoteRev = *rev;
+        file.email = client->email;
+    }
+    co_return begin(std::move(file), *keys, {}, unlocksBefore);
+}
+
+QCoro::Task<VaultStore::Outcome> VaultStore::connect(std::string email, SecretText password) {
+    const std::uint64_t unlocksBefore = unlocks_;
+    const auto client = makeSyncClient(email);
+    if (!client) co_return std::unexpected(unusableServer);
+    const auto meta = co_await answer(client->meta());
+    if (!meta) co_return std::unexpected(meta.error());
+    if (meta->salt.size() != MasterKeys::Salt().size() || meta->iterations < fewestIterations ||
+        meta->iterations > mostIterations)
+        co_return std::unexpected(VaultError{VaultError::Kind::crypto});
+
+    LocalFile file{.salt = platform::base64Encoded(meta->salt), .iterations = meta->iterations};
+    const auto keys = co_await answer(deriveKeys(file, std::move(password)));
+    if (!keys) co_return std::unexpected(keys.error());
+    const auto copy = co_await answer(client->pull(keys->authKey));
+    if (!copy) co_return std::unexpected(copy.error());
+    const auto vault = copy->vault ? keys->open(*copy->vault) : VaultData();
+    if (!vault) co_return std::unexpected(vault.error());
+
+    if (const auto sealed = file.seal(*vault, *keys); !sealed) co_return sealed;
+    file.remoteRev = copy->rev;
+    file.email = client->email;
+    co_return begin(std::move(file), *keys, *vault, unlocksBefore);
+}
+
+/// The common end of `create` and `connect`. A vault that was opened while they waited stays.
+VaultStore::Outcome VaultStore::begin(LocalFile file, const MasterKeys& keys, VaultData vault,
+                                      std::uint64_t unlocksBefore) {
+    if (unlocks_ != unlocksBefore)
+        return std::unexpected(VaultError{VaultError::Kind::other, "Хранилище уже открыто"});
+    if (const auto aside = setDamagedFileAside(); !aside) return aside;
+    local_ = std::move(file);
+    settings_.set(setting::syncEnabled, local_->email.has_value());
+    if (const auto written = writeLocalFile(); !written) return written;
+    didUnlock(keys, std::move(vault), KeySource::password);
+    return {};
+}
+
+QCoro::Task<VaultStore::Outcome> VaultStore::unlock(SecretText password) {
+    if (!local_) co_return std::unexpected(VaultError{VaultError::Kind::corrupted});
+    const auto keys = co_await answer(deriveKeys(*local_, std::move(password)));
+    if (!keys) co_return std::unexpected(keys.error());
+    co_return openLocal(*keys, KeySource::password);
+}
+
+QCoro::Task<bool> VaultStore::unlockWithTouchID() {
+    if (!settings_[setting::touchIDEnabled] || !keychain_.holdsKeys()) co_return false;
+    const auto keys = co_await answer(askForFingerprint(keychain_));
+    if (!keys) co_return false;
+    if (openLocal(*keys, KeySource::fingerprint)) co_return true;
+    keychain_.disable();
+    co_return false;
+}
+
+VaultStore::Outcome VaultStore::openLocal(const MasterKeys& keys, KeySource source) {
+    if (!local_) return std::unexpected(VaultError{VaultError::Kind::corrupted});
+    auto vault = local_->open(keys);
+    if (!vault) return std::unexpected(vault.error());
+    didUnlock(keys, std::move(*vault), source);
+    return {};
+}
+
+void VaultStore::didUnlock(const MasterKeys& keys, VaultData vault, KeySource source) {
+    keys_ = keys;
+    data_ = std::move(vault);
+    if (settings_[setting::touchIDEnabled] && source == KeySource::password) keychain_.enable(keys);
+    phase_ = Phase::unlocked;
+    ++unlocks_;
+    noteActivity();
+    syncState_ = {.kind = stateBetweenSyncs()};
+    agent_.sync(visibleKeys());
+    scheduleSync(0s);
+    periodic_.arm(platform::Clock::now() + tickInterval);
+    changed.notify();
+}
+
+void VaultStore::lock() {
+    keys_.reset();
+    data_ = {};
+    phase_ = local_ ? Phase::locked : Phase::setup;
+    periodic_.cancel();
+    pendingSync_.cancel();
+    agent_.stop();
+    changed.notify();
+}
+
+void VaultStore::resetLocalCopy() {
+    local_.reset();
+    std::error_code ignored;
+    std::filesystem::remove(file_, ignored);
+    keychain_.disable();
+    lock();
+}
+
+} // namespace tidewell

@@ -1,0 +1,68 @@
+#include "app/vault/VaultStore.h"
+
+#include "app/vault/SyncRecord.h"
+
+// How the vault here and the server's copy become one.
+
+namespace tidewell {
+
+namespace {
+
+constexpr int mostUploads = 4;
+
+/// Of each entry the latest version; the ones here win a tie.
+VaultData merged(const VaultData& here, const VaultData& there) {
+    VaultData vault{.version = std::max(here.version, there.version),
+                    .hosts = merge(here.hosts, there.hosts),
+                    .keys = merge(here.keys, there.keys),
+                    .snippets = merge(here.snippets, there.snippets)};
+    vault.purgeTombstones(timestampNow());
+    return vault;
+}
+
+SyncState failed(std::string why) {
+    return {.kind = SyncState::Kind::failed, .text = std::move(why)};
+}
+
+} // namespace
+
+QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
+    publish({.kind = SyncState::Kind::syncing});
+    // Another vault may be open by the time an answer comes. It gets nothing of this one.
+    const auto isOver = [this, unlocksBefore = unlocks_] { return unlocks_ != unlocksBefore || !local_; };
+
+    for (int upload = 0; upload < mostUploads; ++upload) {
+        const auto copy = co_await answer(client.pull(keys.authKey));
+        if (isOver()) co_return;
+        if (!copy) co_return publish(failed(copy.error().description()));
+        const auto there = copy->vault ? keys.open(*copy->vault) : VaultData();
+        if (!there) co_return publish(failed(there.error().description()));
+        if (phase_ != Phase::unlocked) co_return;
+
+        const VaultData vault = merged(data_, *there);
+        if (vault != data_) {
+            data_ = vault;
+            agent_.sync(visibleKeys());
+            changed.notify();
+        }
+        if (copy->vault && vault == *there) co_return finishSync(copy->rev);
+
+        const auto box = keys.seal(vault);
+        if (!box) co_return publish(failed(box.error().description()));
+        const auto pushed = co_await answer(client.push(copy->rev, *box, keys.authKey));
+        if (isOver()) co_return;
+        if (!pushed) co_return publish(failed(pushed.error().description()));
+        if (pushed->outcome == SyncClient::PushResult::stored) co_return finishSync(pushed->rev);
+    }
+    publish(failed("слишком много одновременных изменений, повторю позже"));
+}
+
+void VaultStore::finishSync(std::int64_t rev) {
+    local_->remoteRev = rev;
+    local_->dirty = false;
+    persist(Change::sync);
+    lastSynced_ = platform::BootClock::now();
+    publish({.kind = SyncState::Kind::ok, .time = timestampNow()});
+}
+
+} // namespace tidewell

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "app/vault/VaultSettings.h"
+#include "app/vault/VaultStore.h"
+#include "platform/File.h"
+#include "platform/qt/MainQueue.h"
+#include "tests/app/vault/StandInHardware.h"
+
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <gtest/gtest.h>
+
+namespace tidewell {
+
+/// Remembers what the store last wanted of it.
+struct StandInAgent final : KeyAgent {
+    std::optional<std::vector<SSHKeyEntry>> held; ///< none while it is stopped
+
+    void sync(std::vector<SSHKeyEntry> keys) override { held = std::move(keys); }
+    void stop() override { held.reset(); }
+};
+
+/// All that a vault store needs, as on a machine of its own.
+struct TestMachine {
+    FreshSurroundings surroundings;
+    const std::filesystem::path file = surroundings->applicationFolder / "vault.json";
+    platform::Settings settings{surroundings->settingsFile};
+    std::shared_ptr<platform::Queue> mainQueue = std::make_shared<platform::MainQueue>();
+    platform::HttpClient http;
+    StandInAgent agent;
+    StandInHardware hardware;
+
+    VaultStore freshStore() { return {*surroundings, settings, {mainQueue, http, agent, hardware}}; }
+    VaultStore storeOn(std::string_view content) {
+        EXPECT_TRUE(platform::replaceFile(file, content));
+        return freshStore();
+    }
+};
+
+inline platform::SecretText secret(std::string text) {
+    return platform::SecretText(std::move(text));
+}
+
+/// Lets the event loop work until the condition holds.
+template <typename Condition>
+void waitUntil(Condition condition) {
+    const auto end = platform::Clock::now() + std::chrono::seconds(30);
+    while (!condition() && platform::Clock::now() < end)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
+    EXPECT_TRUE(condition());
+}
+
+} // namespace tidewell

@@ -1,0 +1,270 @@
+#include "platform/Base64.h"
+#include "tests/app/vault/TestMachine.h"
+#include "tests/app/vault/TestServer.h"
+#include "tests/platform/qt/CannedServer.h"
+
+#include <QCoroTimer>
+#include <cstdlib>
+
+using namespace tidewell;
+using namespace std::chrono_literals;
+using Kind = SyncState::Kind;
+using enum VaultStore::Announcement;
+
+namespace {
+
+constexpr char email[] = "anna@example.org";
+
+/// A machine whose vault is open. All share the keys, which cost nothing to derive.
+struct OpenMachine : TestMachine {
+    explicit OpenMachine(const std::string& server, std::optional<std::string> account = std::nullopt) {
+        setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+        settings.set(setting::serverURL, server);
+        LocalFile local{
+            .salt = platform::base64Encoded("0123456789abcdef"), .iterations = 1, .email = account};
+        EXPECT_TRUE(local.seal({}, keys));
+        EXPECT_TRUE(platform::replaceFile(file, local.json()));
+        store.emplace(*surroundings, settings, VaultStore::Helpers{mainQueue, http, agent, hardware});
+        EXPECT_TRUE(store->openLocal(keys));
+        watching = store->changed.subscribe([this] { hasFailed |= store->syncState().kind == Kind::failed; });
+    }
+
+    SyncState::Kind sync() {
+        waitUntil([&] { return !store->isSyncing(); });
+        QCoro::waitFor(store->syncNow());
+        waitUntil([&] { return !store->isSyncing(); }); // a scheduled one may follow at once
+        return store->syncState().kind;
+    }
+
+    const MasterKeys keys = *MasterKeys::derive("silver", platform::bytesOf("0123456789abcdef"), 1);
+    std::optional<VaultStore> store;
+    bool hasFailed = false;
+    platform::Subscription watching;
+};
+
+/// Two machines of one account.
+struct Pair {
+    explicit Pair(const QStringList& mischief = {}) : server(mischief), a(server.url) {
+        while (!QCoro::waitFor(a.store->attachAccount(email))) a.hasFailed = true;
+        b.emplace(server.url, email);
+    }
+
+    TestServer server;
+    OpenMachine a;
+    std::optional<OpenMachine> b;
+};
+
+std::vector<std::string> labels(const VaultStore& store) {
+    std::vector<std::string> result;
+    for (const HostEntry& host : store.visibleHosts()) result.push_back(host.label);
+    std::ranges::sort(result);
+    return result;
+}
+
+} // namespace
+
+TEST(VaultSync, whicheverRequestFailsBothEndWithTheLatestOfEveryEntry) {
+    bool failed = true;
+    int request = 0;
+    while (failed) {
+        ++request;
+        SCOPED_TRACE(request);
+        Pair pair({"--fail", QString::number(request), "--conflicts", "1"});
+        VaultStore& a = *pair.a.store;
+        VaultStore& b = *pair.b->store;
+        const auto sync = [](OpenMachine& machine) {
+            while (machine.sync() == Kind::failed) {
+            }
+        };
+
+        HostEntry shared{.label = "shared"};
+        const HostEntry doomed{.label = "doomed"};
+        SSHKeyEntry key{.name = "key", .privateKey = "k"};
+        a.saveHost(shared, none);
+        a.saveHost(doomed, none);
+        a.saveKey(key);
+        sync(pair.a);
+        sync(*pair.b);
+
+        shared.label = "older";
+        a.saveHost(shared, none);
+        a.saveHost({.label = "from a"}, none);
+        std::this_thread::sleep_for(2ms);
+        shared.label = "newer";
+        b.saveHost(shared, none);
+        b.saveHost({.label = "from b"}, none);
+        b.mutate([&](VaultData& vault) {
+            vault.tombstoneHost(doomed.id);
+            vault.tombstoneKey(key.id);
+        });
+        sync(pair.a);
+        sync(*pair.b);
+        sync(pair.a);
+
+        EXPECT_EQ(a.syncState().kind, Kind::ok);
+        EXPECT_EQ(labels(a), (std::vector<std::string>{"from a", "from b", "newer"}));
+        EXPECT_TRUE(a.visibleKeys().empty());
+        // The order of entries is each machine's own.
+        EXPECT_EQ(labels(b), labels(a));
+        EXPECT_EQ(b.data().hosts.size(), a.data().hosts.size());
+        EXPECT_EQ(pair.a.store->local()->open(pair.a.keys), a.data());
+        EXPECT_EQ(pair.a.agent.held->size(), 0u);
+        failed = pair.a.hasFailed || pair.b->hasFailed;
+    }
+    EXPECT_GT(request, 12) << "fewer requests than it takes";
+}
+
+TEST(VaultSync, triesAgainAfterThreeConflicts) {
+    for (const int conflicts : {3, 4}) {
+        Pair pair({"--conflicts", QString::number(conflicts)});
+        pair.a.store->saveHost({.label = "web"}, none);
+        EXPECT_EQ(pair.a.sync(), conflicts == 3 ? Kind::ok : Kind::failed);
+        if (conflicts == 3) continue;
+        EXPECT_EQ(pair.a.store->syncState().text, "слишком много одновременных изменений, повторю позже");
+        EXPECT_EQ(pair.a.sync(), Kind::ok);
+    }
+}
+
+TEST(VaultSync, aMissingCopyIsReplacedAndADamagedOneIsNot) {
+    Pair missing({"--blob", "missing"});
+    const std::int64_t rev = missing.a.store->local()->remoteRev;
+    EXPECT_EQ(missing.a.sync(), Kind::ok);
+    EXPECT_GT(missing.a.store->local()->remoteRev, rev);
+    EXPECT_FALSE(missing.a.store->local()->dirty);
+
+    Pair damaged({"--blob", "damaged"});
+    EXPECT_EQ(damaged.a.sync(), Kind::failed);
+    EXPECT_EQ(damaged.a.store->syncState().text, "Сервер синхронизации: сервер ответил HTTP 200");
+    EXPECT_EQ(damaged.a.store->local()->remoteRev, rev);
+}
+
+TEST(VaultSync, aBurstOfEditsTravelsAMomentAfterTheLast) {
+    Pair pair;
+    pair.a.sync();
+    platform::Instant lastEdit;
+    for (const char* label : {"a", "b", "c"}) {
+        lastEdit = platform::Clock::now();
+        pair.a.store->saveHost({.label = label}, none);
+        EXPECT_TRUE(pair.a.store->local()->dirty);
+        QCoro::waitFor(QCoro::sleepFor(100ms));
+    }
+    waitUntil([&] { return !pair.a.store->local()->dirty; });
+    EXPECT_GE(platform::Clock::now() - lastEdit, 1500ms);
+}
+
+TEST(VaultSync, theTickSynchronisesWhatIsFiveMinutesOld) {
+    Pair pair;
+    VaultStore& a = *pair.a.store;
+    ASSERT_EQ(pair.a.sync(), Kind::ok);
+    const auto synced = platform::BootClock::now();
+    int states = 0;
+    const auto listening = a.changed.subscribe([&] { ++states; });
+    a.tick(synced + 298s);
+    QCoro::waitFor(QCoro::sleepFor(50ms));
+    EXPECT_EQ(states, 0);
+    a.tick(synced + 300s);
+    waitUntil([&] { return states >= 2; }); // syncing, then ok
+}
+
+TEST(VaultSync, tellsTheAccountWhichHostsComeAndGo) {
+    CannedServer server;
+    server.answerWith(500, "");
+    OpenMachine machine(server.url(), email);
+    VaultStore& store = *machine.store;
+    HostEntry host{.label = "web", .hostname = "10.0.0.1"};
+    store.saveHost(host, toTheAccount);
+    store.saveHost(host, toTheAccount);
+    store.saveHost({.hostname = "imported"}, none);
+    store.deleteHost(host.id);
+    store.deleteHost(host.id);
+    host.label = "";
+    store.saveHost(host, toTheAccount);
+
+    std::vector<std::string> events;
+    waitUntil([&] {
+        events.clear();
+        for (const std::string& request : server.requests)
+            if (request.contains("/v2/events")) events.push_back(request.substr(request.find("\"name\"")));
+        return events.size() == 3;
+    });
+    std::ranges::sort(events); // each has a connection of its own
+    EXPECT_EQ(events, (std::vector<std::string>{R"("name":"10.0.0.1","type":"host_added"})",
+                                                R"("name":"web","type":"host_added"})",
+                                                R"("name":"web","type":"host_removed"})"}));
+}
+
+TEST(VaultSync, anAnswerThatComesTooLateChangesNothing) {
+    const TestServer server({"--delay", "100"});
+    OpenMachine machine(server.url);
+    VaultStore& store = *machine.store;
+    ASSERT_TRUE(QCoro::waitFor(store.attachAccount(email)));
+    store.saveHost({.label = "old"}, none);
+    ASSERT_EQ(machine.sync(), Kind::ok);
+
+    auto run = store.syncNow();
+    store.lock();
+    QCoro::waitFor(run);
+    EXPECT_EQ(store.data(), VaultData());
+    EXPECT_EQ(store.syncState().kind, Kind::syncing);
+
+    // Another vault comes in the place of the one that synchronises.
+    ASSERT_TRUE(store.openLocal(machine.keys));
+    run = store.syncNow();
+    store.resetLocalCopy();
+    ASSERT_TRUE(QCoro::waitFor(store.create(secret("new"))));
+    QCoro::waitFor(run);
+    EXPECT_EQ(store.data(), VaultData());
+    EXPECT_EQ(store.local()->remoteRev, 0);
+
+    // The store itself goes.
+    machine.settings.set(setting::syncEnabled, true);
+    ASSERT_TRUE(QCoro::waitFor(store.attachAccount("other@example.org")));
+    store.saveHost({}, toTheAccount);
+    run = store.syncNow();
+    auto attached = store.attachAccount("third@example.org");
+    machine.store.reset();
+    waitUntil([&] { return run.isReady() && attached.isReady(); });
+}
+
+TEST(VaultSync, anAccountIsAttachedOnceAndDeleted) {
+    const TestServer server;
+    OpenMachine a(server.url);
+    EXPECT_EQ(a.store->syncState().kind, Kind::needsAccount);
+    a.store->saveHost({.label = "web"}, none);
+    ASSERT_TRUE(QCoro::waitFor(a.store->attachAccount(" Anna@Example.org ")));
+    EXPECT_EQ(a.store->local()->email, email);
+    EXPECT_EQ(a.store->local()->remoteRev, 1);
+    EXPECT_TRUE(QCoro::waitFor(a.store->setNotifyHosts(true)));
+
+    OpenMachine sameVault(server.url);
+    ASSERT_TRUE(QCoro::waitFor(sameVault.store->attachAccount(email)));
+    EXPECT_EQ(sameVault.store->local()->remoteRev, 0);
+    EXPECT_TRUE(sameVault.store->local()->dirty);
+    waitUntil([&] { return sameVault.store->syncState().kind == Kind::ok; });
+    EXPECT_EQ(labels(*sameVault.store), std::vector<std::string>{"web"});
+
+    ASSERT_TRUE(QCoro::waitFor(a.store->deleteAccount()));
+    EXPECT_EQ(a.store->local()->email, std::nullopt);
+    EXPECT_EQ(a.store->syncState().kind, Kind::off);
+    EXPECT_EQ(LocalFile::fromJson(platform::readFile(a.file).value()), a.store->local());
+    EXPECT_EQ(labels(*a.store), std::vector<std::string>{"web"});
+
+    EXPECT_EQ(QCoro::waitFor(sameVault.store->deleteAccount()).error().message,
+              "неверный e-mail или мастер-пароль");
+    EXPECT_EQ(sameVault.store->local()->email, email);
+
+    a.store->lock();
+    EXPECT_EQ(QCoro::waitFor(a.store->attachAccount(email)).error().message, "хранилище заблокировано");
+}
+
+TEST(VaultSync, theServerCannotWeakenTheKeys) {
+    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+    for (const char* iterations : {"1", "99999", "10000001"}) {
+        const TestServer server({"--iterations", iterations});
+        TestMachine machine;
+        machine.settings.set(setting::serverURL, server.url);
+        VaultStore store = machine.freshStore();
+        EXPECT_EQ(QCoro::waitFor(store.connect(email, secret("p"))).error().kind, VaultError::Kind::crypto);
+        EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
+    }
+}
