@@ -2,6 +2,7 @@
 
 #include "app/sessions/AgentManager.h"
 #include "app/sessions/CommandGuard.h"
+#include "app/tools/CheckReport.h"
 #include "app/vault/LocalFile.h"
 #include "app/vault/SyncRecord.h"
 #include "engine/model/Color.h"
@@ -10,7 +11,6 @@
 #include "platform/SerialQueue.h"
 #include "platform/Text.h"
 
-#include <cstdio>
 #include <thread>
 
 namespace tidewell {
@@ -129,20 +129,9 @@ bool SelfTest::run() {
 }
 
 bool SelfTest::run(std::span<const Check> list) {
-    int failed = 0;
-    for (const Check& check : list) {
-        const bool passed = check.passes();
-        std::printf("%s%.*s\n", passed ? "ok   " : "FAIL ", static_cast<int>(check.label.size()),
-                    check.label.data());
-        std::fflush(stdout);
-        if (!passed) ++failed;
-    }
-    if (failed == 0) {
-        std::puts("\nselftest: all passed");
-    } else {
-        std::printf("\nselftest: %d FAILED\n", failed);
-    }
-    return failed == 0;
+    CheckReport report("selftest");
+    for (const Check& check : list) report.check(check.label, check.passes());
+    return report.finish();
 }
 
 } // namespace tidewell
