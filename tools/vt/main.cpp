@@ -1,6 +1,7 @@
 #include "platform/Log.h"
 #include "tools/vt/Command.h"
 #include "tools/vt/Keys.h"
+#include "tools/vt/Link.h"
 #include "tools/vt/Run.h"
 #include "tools/vt/Screen.h"
 #include "tools/vt/Sheet.h"
@@ -17,6 +18,7 @@ using vt::Command;
 /// Each command stands in a file of its own.
 const std::vector<Command> commands{
     vt::keys,
+    vt::link,
     vt::run,
     vt::screen,
     vt::sheet,
