@@ -58,15 +58,6 @@ TerminalContentRowSnapshot rowSnapshot(const Buffer& buffer, std::int64_t row) {
     return result;
 }
 
-Buffer& bufferOf(Terminal& terminal, BufferKind kind) {
-    switch (kind) {
-    case BufferKind::active: return terminal.buffer();
-    case BufferKind::normal: return terminal.normalBuffer();
-    case BufferKind::alt: return terminal.altBuffer();
-    }
-    std::unreachable();
-}
-
 } // namespace
 
 std::string TerminalContentRowSnapshot::text() const {
@@ -125,6 +116,15 @@ TerminalContentSnapshot contentSnapshotLocked(Terminal& terminal, const Terminal
     for (std::int64_t row = range.start; row < range.end; ++row)
         snapshot.rows.push_back(rowSnapshot(buffer, row));
     return snapshot;
+}
+
+Buffer& bufferOf(Terminal& terminal, BufferKind kind) {
+    switch (kind) {
+    case BufferKind::active: return terminal.buffer();
+    case BufferKind::normal: return terminal.normalBuffer();
+    case BufferKind::alt: return terminal.altBuffer();
+    }
+    std::unreachable();
 }
 
 std::string contentRowText(const Buffer& buffer, std::int64_t row, std::int64_t columns) {

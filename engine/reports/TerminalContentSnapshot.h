@@ -115,6 +115,8 @@ TerminalInputStateSnapshot inputStateSnapshotLocked(const Terminal& terminal);
 TerminalContentSnapshot contentSnapshotLocked(Terminal& terminal, const TerminalContentRegion& region,
                                               BufferKind buffer);
 
+Buffer& bufferOf(Terminal& terminal, BufferKind kind);
+
 /// The text of the first columns of a row, counted from the oldest line kept.
 std::string contentRowText(const Buffer& buffer, std::int64_t row, std::int64_t columns);
 
