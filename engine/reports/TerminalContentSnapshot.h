@@ -100,6 +100,10 @@ struct TerminalContentSnapshot {
     Color foregroundColor;
     Color backgroundColor;
 
+    /// What a terminal of the same width has to read to show these rows in these colours, beginning at the
+    /// start of a line.
+    std::string ansiRepresentation() const;
+
     bool operator==(const TerminalContentSnapshot&) const = default;
 };
 

@@ -151,6 +151,10 @@ bool standsAlone(char32_t scalar) {
            UnicodeUtil::columns(UnicodeUtil::widthClass(scalar)) > 0;
 }
 
+bool mayJoin(char32_t previous, char32_t next) {
+    return decide(previous, next, UnicodeUtil::columns(UnicodeUtil::widthClass(next))) != Decision::separate;
+}
+
 bool joinScalar(Terminal& terminal, char32_t scalar, int columns) {
     if (columns > 0 && std::exchange(terminal.cursorStartsNewGrapheme, false)) return false;
     CharacterBeforeCursor character(terminal);
