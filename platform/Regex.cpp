@@ -120,6 +120,12 @@ bool RegexMatcher::matches() {
     });
 }
 
+bool RegexMatcher::matchesAtStart() {
+    return state_->run([](URegularExpression* expression, UErrorCode* status) {
+        return uregex_lookingAt64(expression, -1, status);
+    });
+}
+
 TextRange RegexMatcher::range() const {
     const std::optional<TextRange> whole = group(0);
     CHECK(whole);

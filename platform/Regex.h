@@ -73,8 +73,9 @@ class RegexMatcher {
 
     /// The next match: the first one, then each after the one before.
     bool find();
-    /// Whether the expression matches the whole region.
+    /// Whether the expression matches the whole region, or a piece from its start.
     bool matches();
+    bool matchesAtStart();
 
     /// Of the last match: the whole of it, or a group; none for a group that took no part.
     TextRange range() const;

@@ -4,12 +4,15 @@
 
 #include <bitset>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
 namespace cobaltine {
+
+class LinkedLine;
 
 /// The link that new text belongs to, and the payload codes that this terminal's cells hold.
 struct Hyperlinks {
@@ -30,6 +33,9 @@ struct Hyperlinks {
         std::uint16_t code = 0;
     };
     std::vector<Known> known;
+
+    /// The last line of text that was searched for links.
+    std::shared_ptr<const LinkedLine> lastLine;
 };
 
 } // namespace cobaltine

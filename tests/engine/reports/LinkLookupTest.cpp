@@ -1,0 +1,90 @@
+#include "engine/reports/LinkLookup.h"
+
+#include "engine/reports/ImplicitLinks.h"
+#include "platform/Text.h"
+#include "tests/engine/terminal/ScreenFixture.h"
+
+namespace cobaltine {
+namespace {
+
+using namespace std::literals;
+using Mode = LinkLookupMode;
+
+TEST(ImplicitLinks, areAddressesAndPaths) {
+    struct Case {
+        std::string_view text;
+        std::vector<std::string> links;
+    };
+    const Case cases[] = {
+        {"see https://a.example/x?y=1&z=2, or mailto:me@b.example.",
+         {"https://a.example/x?y=1&z=2", "mailto:me@b.example"}},
+        {"(https://a.example/w/Cell_(biology)) done", {"https://a.example/w/Cell_(biology)"}},
+        {"http://[::1]:8080/x", {"http://[::1]:8080/x"}},
+        {"ssh://host and file:/etc/hosts", {"ssh://host", "file:/etc/hosts"}},
+        {"/usr/bin/env ~/.profile ./run ../up", {"/usr/bin/env", "~/.profile", "./run", "../up"}},
+        {"src/main.cpp:12:3: error", {"src/main.cpp:12:3"}},
+        {"either/or and 1/2", {}},
+        {"\"$HOME/src\" \"lib/$ARCH/libc.so\"", {"$HOME/src", "lib/$ARCH/libc.so"}},
+        {"$1/a.txt", {}},
+        {"config in .config/tool", {".config/tool"}},
+        {"два https://пример.рф/путь слова", {"https://пример.рф/путь"}},
+        {"no links here. none", {}},
+    };
+    for (const Case& each : cases) {
+        const auto text = std::make_shared<const std::u16string>(platform::utf16FromUtf8(each.text));
+        std::vector<std::string> links;
+        for (const platform::TextRange link : findImplicitLinks(text))
+            links.push_back(platform::utf8FromUtf16(std::u16string_view(*text).substr(
+                static_cast<std::size_t>(link.start), static_cast<std::size_t>(link.length()))));
+        EXPECT_EQ(links, each.links) << each.text;
+    }
+}
+
+std::optional<LinkMatch> matchAt(Screen& screen, Position at) {
+    return implicitLinkMatch(*screen, at, screen->buffer());
+}
+
+TEST(LinkLookup, findsAnAddressFromEveryCellOfIt) {
+    // The emoji takes two units of text and two columns, the ideograph one and two.
+    Screen screen({.cols = 12, .rows = 4});
+    screen.feed("😀漢 http://a.b/c x\r\nhttp://d\r\n");
+    const std::vector<LinkMatch::RowRange> wrapped{{0, {5, 12}}, {1, {0, 5}}};
+    const LinkMatch match{
+        .text = "http://a.b/c", .row = 1, .range = {0, 5}, .isExplicit = false, .rowRanges = wrapped};
+    EXPECT_EQ(matchAt(screen, {4, 1}), match);
+    struct Case {
+        const char* name;
+        Position at;
+        std::optional<std::string> text;
+    };
+    const Case cases[] = {
+        {"before it", {4, 0}, {}},
+        {"first cell", {5, 0}, "http://a.b/c"},
+        {"last cell", {4, 1}, "http://a.b/c"},
+        {"after it", {5, 1}, {}},
+        {"where nothing was written", {9, 1}, {}},
+        {"another line", {3, 2}, "http://d"},
+        {"left of the screen", {-5, 2}, "http://d"},
+        {"below the buffer", {0, 99}, {}},
+    };
+    for (const Case& each : cases)
+        EXPECT_EQ(link(*screen, {.position = each.at}, Mode::explicitAndImplicit), each.text) << each.name;
+    EXPECT_EQ(link(*screen, {.position = {5, 0}}, Mode::explicitOnly), std::nullopt);
+}
+
+TEST(LinkLookup, seesWhatChangedSinceTheLastLook) {
+    Screen screen({.cols = 20, .rows = 2});
+    screen.feed("http://a.b");
+    EXPECT_EQ(matchAt(screen, {3, 0})->text, "http://a.b");
+    screen.feed("/c");
+    EXPECT_EQ(matchAt(screen, {3, 0})->text, "http://a.b/c");
+    screen.feed("\r\n\n"); // into the scrollback, where it stays the same line in another row
+    screen.feed("\x1B[Hhttp://d");
+    EXPECT_EQ(matchAt(screen, {3, 0})->text, "http://a.b/c");
+    EXPECT_EQ(link(*screen, {.position = {3, 0}, .rows = LinkLookupLocation::Rows::screen},
+                   Mode::explicitAndImplicit),
+              "http://d");
+}
+
+} // namespace
+} // namespace cobaltine
