@@ -45,6 +45,12 @@ GridSize parseSize(std::string_view text) {
             parseNumber(text.substr(middle + 1), 1, largest)};
 }
 
+static ScreenOptions::Form parseForm(std::string_view name) {
+    if (name == "text") return ScreenOptions::Form::text;
+    if (name == "ansi") return ScreenOptions::Form::ansi;
+    throw BadArguments("a screen is shown as text or as ansi, not as '" + std::string(name) + "'");
+}
+
 bool ScreenOptions::take(std::string_view name, OptionReader& options) {
     if (name == "--size") {
         size = parseSize(options.value());
@@ -52,6 +58,8 @@ bool ScreenOptions::take(std::string_view name, OptionReader& options) {
         scrollback = options.number(0, 10'000'000);
     } else if (name == "--cells") {
         cells = true;
+    } else if (name == "--as") {
+        form = parseForm(options.value());
     } else {
         return false;
     }

@@ -41,9 +41,12 @@ GridSize parseSize(std::string_view text);
 
 /// What every command takes that shows a screen.
 struct ScreenOptions {
+    enum class Form : std::uint8_t { object, text, ansi };
+
     GridSize size;
     std::optional<std::int64_t> scrollback;
     bool cells = false;
+    Form form = Form::object;
 
     /// False when the option is none of these.
     bool take(std::string_view name, OptionReader& options);

@@ -4,7 +4,7 @@
 #include "engine/terminal/ChildEnvironment.h"
 #include "platform/BackgroundJob.h"
 #include "platform/ManualQueue.h"
-#include "tools/vt/ScreenObject.h"
+#include "tools/vt/Listening.h"
 
 #include <array>
 #include <cstdlib>
@@ -35,25 +35,6 @@ std::string findProgram(std::string_view name) {
     }
     throw BadArguments("no program '" + std::string(name) + "' along PATH");
 }
-
-/// A terminal that remembers what its program heard.
-class Session : public HeadlessTerminal {
-  public:
-    using HeadlessTerminal::HeadlessTerminal;
-
-    QJsonObject screen(bool withCells) {
-        return terminal().terminalLock.withLock(
-            [&] { return screenObject(terminal(), replies_, withCells); });
-    }
-
-  private:
-    void send(Terminal& source, Bytes data) override {
-        replies_.append(data.begin(), data.end());
-        HeadlessTerminal::send(source, data);
-    }
-
-    std::string replies_;
-};
 
 /// Types what can be read, each piece when the one before is written.
 void type(int input, const std::weak_ptr<HeadlessTerminal>& terminal) {
@@ -92,19 +73,21 @@ int runCommand(Arguments arguments) {
     }
     program.command = reader.rest();
     if (program.command.empty()) throw BadArguments("which program?");
-    printObject(runProgram(program));
+    print(runProgram(program));
     return 0;
 }
 
 } // namespace
 
 const Command run{
-    "run", "[--size COLSxROWS] [--scrollback N] [--cells] [--timeout SECONDS] -- COMMAND ARG...", runCommand};
+    "run",
+    "[--size COLSxROWS] [--scrollback N] [--cells] [--as text|ansi] [--timeout SECONDS] -- COMMAND ARG...",
+    runCommand};
 
-QJsonObject runProgram(const ProgramRun& program) {
+Picture runProgram(const ProgramRun& program) {
     const auto queue = std::make_shared<ManualQueue>();
     std::optional<std::optional<int>> ended; // with the exit code, if there is one
-    auto session = HeadlessTerminal::make<Session>(HeadlessTerminal::Setup{
+    auto session = HeadlessTerminal::make<Listening<HeadlessTerminal>>(HeadlessTerminal::Setup{
         .options = program.screen.terminal(),
         .queue = queue,
         .delivery = LocalProcess::Delivery::direct,
@@ -125,14 +108,15 @@ QJsonObject runProgram(const ProgramRun& program) {
     platform::runInBackground("vt-input", [typed, input = program.input] { type(input, typed); });
 
     const bool hasEnded = queue->turnUntil([&] { return ended.has_value(); }, program.timeout);
-    QJsonObject object = session->screen(program.screen.cells);
-    const std::optional<int> exitCode = hasEnded ? *ended : std::nullopt;
-    object["exit"] = exitCode ? QJsonValue(*exitCode) : QJsonValue::Null;
-    if (!hasEnded) {
-        object["timedOut"] = true;
-        end(std::move(session), queue);
+    Picture result = session->terminal().terminalLock.withLock(
+        [&] { return picture(session->terminal(), session->conversation(), program.screen); });
+    if (auto* object = std::get_if<QJsonObject>(&result)) {
+        const std::optional<int> exitCode = hasEnded ? *ended : std::nullopt;
+        (*object)["exit"] = exitCode ? QJsonValue(*exitCode) : QJsonValue::Null;
+        if (!hasEnded) (*object)["timedOut"] = true;
     }
-    return object;
+    if (!hasEnded) end(std::move(session), queue);
+    return result;
 }
 
 } // namespace vt

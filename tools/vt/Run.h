@@ -1,11 +1,9 @@
 #pragma once
 
 #include "tools/vt/Command.h"
-#include "tools/vt/Options.h"
+#include "tools/vt/ScreenObject.h"
 
 #include "platform/Time.h"
-
-#include <QJsonObject>
 
 namespace vt {
 
@@ -19,7 +17,7 @@ struct ProgramRun {
     Arguments command;
 };
 
-/// The object of `screen` with the program's exit code. A program that is too slow is ended.
-QJsonObject runProgram(const ProgramRun& run);
+/// What `screen` shows, with the program's exit code in the object. A program that is too slow is ended.
+Picture runProgram(const ProgramRun& run);
 
 } // namespace vt

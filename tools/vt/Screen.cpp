@@ -1,7 +1,7 @@
 #include "tools/vt/Screen.h"
 
+#include "tools/vt/Listening.h"
 #include "tools/vt/Options.h"
-#include "tools/vt/ScreenObject.h"
 
 #include <charconv>
 #include <fstream>
@@ -14,11 +14,6 @@ namespace vt {
 namespace {
 
 using namespace cobaltine;
-
-struct Program : TerminalDelegate {
-    std::string replies;
-    void send(Terminal&, Bytes data) override { replies.append(data.begin(), data.end()); }
-};
 
 /// A terminal that performs steps, each a name and a value with a colon between.
 class Stage {
@@ -47,7 +42,7 @@ class Stage {
     }
 
     Terminal& terminal() { return *terminal_; }
-    const std::string& replies() const { return program_.replies; }
+    const Conversation& conversation() const { return program_.conversation(); }
 
   private:
     void feed(std::string_view text) {
@@ -58,7 +53,7 @@ class Stage {
         }
     }
 
-    Program program_;
+    Listening<TerminalDelegate> program_;
     std::shared_ptr<Terminal> terminal_;
     std::size_t piece_ = std::string_view::npos;
 };
@@ -72,7 +67,7 @@ int run(Arguments arguments) {
     Stage stage(options.terminal());
     const std::lock_guard lock(stage.terminal().terminalLock);
     for (const std::string_view step : reader.rest()) stage.perform(step);
-    printObject(screenObject(stage.terminal(), stage.replies(), options.cells));
+    print(picture(stage.terminal(), stage.conversation(), options));
     return 0;
 }
 
@@ -88,7 +83,7 @@ char byteOf(std::string_view digits, std::size_t count, int base) {
 
 } // namespace
 
-const Command screen{"screen", "[--size COLSxROWS] [--scrollback N] [--cells] STEP...", run};
+const Command screen{"screen", "[--size COLSxROWS] [--scrollback N] [--cells] [--as text|ansi] STEP...", run};
 
 std::string unescaped(std::string_view text) {
     constexpr std::string_view letters = "eabtnr\\";

@@ -1,6 +1,8 @@
 #include "tools/vt/ScreenObject.h"
 
-#include <QJsonArray>
+#include "engine/reports/LinkLookup.h"
+#include "engine/reports/TextExport.h"
+
 #include <QJsonDocument>
 #include <cstdio>
 
@@ -9,10 +11,6 @@ namespace vt {
 namespace {
 
 using namespace cobaltine;
-
-QString text(std::string_view utf8) {
-    return QString::fromUtf8(utf8.data(), static_cast<qsizetype>(utf8.size()));
-}
 
 QJsonValue colorValue(Attribute::Color color) {
     switch (color.kind()) {
@@ -41,20 +39,12 @@ const char* underlineName(UnderlineStyle style) {
     return names[static_cast<std::size_t>(style)];
 }
 
-/// A link is kept with its parameters, which end at the first semicolon.
-QJsonValue linkAddress(std::uint16_t payload) {
-    const std::any target = TinyAtom{payload}.target();
-    const auto* link = std::any_cast<std::string>(&target);
-    if (!link) return QJsonValue::Null;
-    return text(std::string_view(*link).substr(link->find(';') + 1));
-}
-
 QJsonObject cellObject(const BufferLine& line, std::int64_t column) {
     const PackedCell cell = line[column];
     const Attribute attribute = line.arena()->attribute(cell);
     return {
         {"col", static_cast<qint64>(column)},
-        {"text", cell.hasCharacter() ? text(line.arena()->text(cell)) : QString("")},
+        {"text", cell.hasCharacter() ? utf8Text(line.arena()->text(cell)) : QString("")},
         {"width", cell.columns()},
         {"fg", colorValue(attribute.fg)},
         {"bg", colorValue(attribute.bg)},
@@ -62,7 +52,7 @@ QJsonObject cellObject(const BufferLine& line, std::int64_t column) {
         {"underline", underlineName(attribute.underlineStyle)},
         {"underlineColor", attribute.underlineColor ? colorValue(*attribute.underlineColor) : QJsonValue()},
         {"protected", cell.isProtected()},
-        {"link", linkAddress(cell.payload())}};
+        {"link", optionalText(hyperlinkAddress(cell.payload()))}};
 }
 
 bool isPlainBlank(const BufferLine& line, PackedCell cell) {
@@ -75,6 +65,15 @@ const char* wrapName(BufferLine::WrapCause cause) {
     return names[static_cast<std::size_t>(cause)];
 }
 
+QJsonArray marks(const BufferLine& line) {
+    constexpr const char* names[] = {"initial", "right", "continuation", "secondary"};
+    QJsonArray marks;
+    for (const SemanticMark& mark : line.semanticMarks())
+        marks.append(QJsonObject{{"kind", names[static_cast<std::size_t>(mark.kind)]},
+                                 {"col", static_cast<qint64>(mark.column)}});
+    return marks;
+}
+
 BufferLine& screenLine(Terminal& terminal, std::int64_t row) {
     Buffer& buffer = terminal.buffer();
     return buffer.lines()[buffer.yBase() + row];
@@ -82,7 +81,9 @@ BufferLine& screenLine(Terminal& terminal, std::int64_t row) {
 
 QJsonObject rowObject(Terminal& terminal, std::int64_t row, bool withCells) {
     const BufferLine& line = screenLine(terminal, row);
-    QJsonObject object{{"text", text(rowText(terminal, row))}, {"continues", wrapName(line.wrapCause())}};
+    QJsonObject object{{"text", utf8Text(rowText(terminal, row))},
+                       {"continues", wrapName(line.wrapCause())},
+                       {"marks", marks(line)}};
     if (!withCells) return object;
     QJsonArray cells;
     for (std::int64_t column = 0; column < terminal.cols(); ++column)
@@ -106,7 +107,7 @@ std::string rowText(Terminal& terminal, std::int64_t row) {
     return result;
 }
 
-QJsonObject screenObject(Terminal& terminal, std::string_view replies, bool withCells) {
+QJsonObject screenObject(Terminal& terminal, const Conversation& conversation, bool withCells) {
     const Buffer& buffer = terminal.buffer();
     QJsonArray rows;
     for (std::int64_t row = 0; row < terminal.rows(); ++row) rows.append(rowObject(terminal, row, withCells));
@@ -117,11 +118,36 @@ QJsonObject screenObject(Terminal& terminal, std::string_view replies, bool with
                                    {"col", static_cast<qint64>(buffer.x())},
                                    {"visible", !terminal.modes.cursorHidden},
                                    {"waitsToWrap", buffer.pendingWrap()}}},
-            {"title", text(*terminal.titles.window)},
-            {"iconTitle", text(*terminal.titles.icon)},
+            {"title", utf8Text(*terminal.titles.window)},
+            {"iconTitle", utf8Text(*terminal.titles.icon)},
             {"rows", rows},
             {"scrollback", static_cast<qint64>(buffer.yBase())},
-            {"replies", byteText(replies)}};
+            {"replies", byteText(conversation.replies)},
+            {"events", conversation.events}};
+}
+
+Picture picture(Terminal& terminal, const Conversation& conversation, const ScreenOptions& options) {
+    switch (options.form) {
+    case ScreenOptions::Form::text: return getBufferAsData(terminal, BufferKind::active);
+    case ScreenOptions::Form::ansi:
+        return contentSnapshotLocked(terminal, region::All(), BufferKind::active).ansiRepresentation();
+    case ScreenOptions::Form::object: break;
+    }
+    return screenObject(terminal, conversation, options.cells);
+}
+
+void print(const Picture& picture) {
+    if (const auto* object = std::get_if<QJsonObject>(&picture)) return printObject(*object);
+    const auto& text = std::get<std::string>(picture);
+    std::fwrite(text.data(), 1, text.size(), stdout);
+}
+
+QString utf8Text(std::string_view text) {
+    return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
+}
+
+QJsonValue optionalText(std::optional<std::string_view> text) {
+    return text ? utf8Text(*text) : QJsonValue();
 }
 
 QString byteText(std::string_view bytes) {

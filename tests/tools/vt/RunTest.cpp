@@ -19,7 +19,8 @@ QJsonObject runShell(std::string_view script, std::string_view input = "", platf
     EXPECT_EQ(write(ends[1], input.data(), input.size()), static_cast<ssize_t>(input.size()));
     close(ends[1]);
     const std::string_view command[] = {"sh", "-c", script};
-    return runProgram({.screen = {}, .timeout = timeout, .input = dup(readEnd.get()), .command = command});
+    return std::get<QJsonObject>(
+        runProgram({.screen = {}, .timeout = timeout, .input = dup(readEnd.get()), .command = command}));
 }
 
 } // namespace

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "tools/vt/ScreenObject.h"
+
+#include <concepts>
+#include <type_traits>
+
+namespace vt {
+
+QJsonObject progressEvent(const cobaltine::ProgressReport& report);
+QJsonObject statusEvent(std::span<const cobaltine::TerminalProgramStatus> records);
+
+/// A delegate that takes down what passes between a program and its terminal.
+template <std::derived_from<cobaltine::TerminalDelegate> Base>
+class Listening : public Base {
+  public:
+    using Base::Base;
+
+    /// Whoever reads it holds the terminal's lock.
+    const Conversation& conversation() const { return conversation_; }
+
+  protected:
+    using Terminal = cobaltine::Terminal;
+
+    void send(Terminal& source, cobaltine::Bytes data) override {
+        conversation_.replies.append(data.begin(), data.end());
+        if constexpr (!std::is_abstract_v<Base>) Base::send(source, data);
+    }
+
+    void notify(Terminal&, std::string_view title, std::string_view body) override {
+        add({{"event", "notification"}, {"title", utf8Text(title)}, {"body", utf8Text(body)}});
+    }
+    void progressReport(Terminal&, const cobaltine::ProgressReport& report) override {
+        add(progressEvent(report));
+    }
+    void hostCurrentDirectoryUpdated(Terminal& source) override {
+        Base::hostCurrentDirectoryUpdated(source);
+        add({{"event", "directory"}, {"directory", optionalText(source.hostCurrentDirectory)}});
+    }
+    void clipboardCopy(Terminal&, cobaltine::Bytes content) override {
+        add({{"event", "clipboard"}, {"text", utf8Text(std::string(content.begin(), content.end()))}});
+    }
+    bool supportsMousePointerShape(Terminal&, cobaltine::MousePointerShape) override { return true; }
+    void mousePointerShapeChanged(Terminal& source) override {
+        const auto shape = source.buffer().pointerShape();
+        add({{"event", "pointerShape"},
+             {"shape", optionalText(shape ? std::optional(name(*shape)) : std::nullopt)}});
+    }
+    void programStatusChanged(Terminal&, std::span<const cobaltine::TerminalProgramStatus> records) override {
+        add(statusEvent(records));
+    }
+
+  private:
+    void add(const QJsonObject& event) { conversation_.events.append(event); }
+
+    Conversation conversation_;
+};
+
+} // namespace vt
