@@ -2,6 +2,9 @@
 
 #include "tests/engine/terminal/ScreenFixture.h"
 
+#include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <random>
 
 namespace cobaltine {
@@ -132,16 +135,29 @@ std::string session(std::uint32_t number) {
     return bytes;
 }
 
+void expectSameLook(std::string_view input, Terminal::Size size) {
+    Screen original(size);
+    const TerminalContentSnapshot snapshot = snapshotOf(original.feed(input));
+    Screen copy(size);
+    const std::string ansi = snapshot.ansiRepresentation();
+    ASSERT_EQ(looks(snapshotOf(copy.feed(ansi))), looks(snapshot))
+        << "fed: " << testing::PrintToString(input)
+        << "\nand: " << testing::PrintToString(ansi.substr(ansi.find("\x1B[0m")));
+}
+
 TEST(AnsiRepresentation, makesAnotherTerminalLookTheSame) {
     for (std::uint32_t number = 0; number < 500; ++number) {
-        const std::string input = session(number);
-        Screen original({.cols = 20, .rows = 6});
-        const TerminalContentSnapshot snapshot = snapshotOf(original.feed(input));
-        Screen copy({.cols = 20, .rows = 6});
-        const std::string ansi = snapshot.ansiRepresentation();
-        ASSERT_EQ(looks(snapshotOf(copy.feed(ansi))), looks(snapshot))
-            << "session " << number << "\n  " << testing::PrintToString(input) << "\n  "
-            << testing::PrintToString(ansi.substr(ansi.find("\x1B[0m")));
+        SCOPED_TRACE(number);
+        expectSameLook(session(number), {.cols = 20, .rows = 6});
+    }
+}
+
+TEST(AnsiRepresentation, showsTheScreensOfRealProgramsAgain) {
+    for (const auto& recording : std::filesystem::directory_iterator(RECORDINGS)) {
+        if (recording.path().extension() != ".out") continue;
+        SCOPED_TRACE(recording.path().filename());
+        std::ifstream file(recording.path(), std::ios::binary);
+        expectSameLook(std::string(std::istreambuf_iterator<char>(file), {}), {.cols = 80, .rows = 24});
     }
 }
 
