@@ -23,4 +23,8 @@ std::u16string comparisonForm(std::u16string_view text, LetterCase letterCase);
 /// Whether a character is only a mark on another one or steers the layout (categories Mn, Me and Cf).
 bool isMarkOrFormat(char32_t character);
 
+/// Letters and numbers of any script (categories L and N).
+bool isLetter(char32_t character);
+bool isNumber(char32_t character);
+
 } // namespace platform
