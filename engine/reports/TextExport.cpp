@@ -56,8 +56,9 @@ std::string getText(const Terminal& terminal, Position start, Position end) {
 
 std::vector<Line> getSelectedLines(const Buffer& buffer, Position start, Position end) {
     const CircularBufferLineList& lines = buffer.lines();
+    // A screen without scrollback that has become narrower keeps the cells that it no longer shows.
     const auto endOf = [&](std::int64_t row) {
-        return row == end.row ? std::optional(end.col) : std::nullopt;
+        return row == end.row ? std::min(end.col, buffer.cols()) : buffer.cols();
     };
     std::vector<Line> result(1);
     if (lines[start.row].hasAnyContent())
