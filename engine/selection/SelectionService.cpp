@@ -146,6 +146,7 @@ void SelectionService::shiftExtend(Position to) {
     } else if (mode_ == SelectionMode::row) {
         setRowSpan(rowAnchor_.value_or(start_.row), to.row);
     } else {
+        to = snapToWord(to, start_);
         const bool turnsRound = start_ < end_ ? to < start_ : end_ < start_ && start_ < to;
         extendTo(turnsRound ? end_ : start_, to);
     }
@@ -157,8 +158,13 @@ void SelectionService::dragExtend(Position to) {
         setRange({start_, clampPosition(to)}, End::pointed);
     } else if (mode_ == SelectionMode::row) {
         setRowSpan(rowAnchor_.value_or(start_.row), to.row);
+    } else if (wordAnchor_) {
+        const auto [start, end] = *wordAnchor_;
+        setRange({to < start ? wordBoundary(to, Direction::backward) : start,
+                  to > end ? wordBoundary(to, Direction::forward) : end},
+                 End::exact);
     } else {
-        extendTo(start_, to);
+        extendTo(start_, snapToWord(to, start_));
     }
     activate();
 }
@@ -168,14 +174,27 @@ void SelectionService::pivotExtend(Position to) {
     if (mode_ == SelectionMode::row) {
         setRowSpan(pivot->row, to.row);
     } else {
-        setRange({std::min(to, *pivot), std::max(to, *pivot)}, End::pointed);
+        to = snapToWord(to, *pivot);
+        setRange({std::min(to, *pivot), std::max(to, *pivot)}, pointedEnd());
     }
     activate();
 }
 
 void SelectionService::extendTo(Position from, Position to) {
     const bool keepsLaterEnd = to < from && from == std::max(start_, end_);
-    setRange({from, to}, keepsLaterEnd && isEndExact_ ? End::exact : End::pointed);
+    const End laterEnd = isEndExact_ ? End::exact : End::pointed;
+    setRange({from, to}, keepsLaterEnd ? laterEnd : pointedEnd());
+}
+
+/// What an endpoint is that the user has just moved.
+auto SelectionService::pointedEnd() const -> End {
+    return mode_ == SelectionMode::word ? End::exact : End::pointed;
+}
+
+/// In word mode, takes in the whole word that a selection reaches.
+Position SelectionService::snapToWord(Position to, Position from) const {
+    if (mode_ != SelectionMode::word) return to;
+    return wordBoundary(to, to < from ? Direction::backward : Direction::forward);
 }
 
 void SelectionService::setRowSpan(std::int64_t from, std::int64_t to) {

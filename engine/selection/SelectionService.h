@@ -2,6 +2,7 @@
 
 #include "engine/model/CircularBufferLineList.h"
 #include "engine/model/Position.h"
+#include "engine/selection/SelectedContentSnapshot.h"
 #include "engine/terminal/SelectionRegistry.h"
 
 #include <cstdint>
@@ -11,6 +12,9 @@
 namespace cobaltine {
 
 class Terminal;
+
+/// What a press on a cell selects. The numbers are part of the interface for hosts.
+enum class HostSelectionMode : std::uint32_t { character = 0, word = 1, row = 2, extend = 3 };
 
 /// The text that the user has selected on a terminal.
 ///
@@ -35,6 +39,8 @@ class SelectionService final : public RegisteredSelection {
     SelectionService(const SelectionService&) = delete;
     SelectionService& operator=(const SelectionService&) = delete;
 
+    Terminal& terminal() const { return terminal_; }
+
     // What is selected. An inactive selection keeps its endpoints, but means nothing.
 
     bool isActive() const override { return active_; }
@@ -48,9 +54,12 @@ class SelectionService final : public RegisteredSelection {
     /// know where they end.
     bool isEndExact() const { return isEndExact_; }
     SelectionMode selectionMode() const { return mode_; }
-    /// Grows with every change of the above.
+    /// Grows with every change of what is selected.
     std::uint64_t revision() const { return revision_; }
 
+    /// From the row of one endpoint to that of the other.
+    RowRange selectedRows() const;
+    bool liesInBuffer() const;
     /// The selected columns of a row whose line has so many cells.
     std::optional<ColumnRange> selectedColumns(std::int64_t row, std::int64_t lineLength) const;
 
@@ -70,6 +79,8 @@ class SelectionService final : public RegisteredSelection {
     /// Rows are selected with all the rows that their text is wrapped over.
     void select(std::int64_t row) { selectRows(row, row); }
     void selectRows(std::int64_t from, std::int64_t to);
+    /// The URL, path, quoted text, word, gap or bracketed text at a position, in this order.
+    void selectWordOrExpression(Position at);
     /// Does nothing to an inactive selection.
     void selectNone();
 
@@ -82,10 +93,33 @@ class SelectionService final : public RegisteredSelection {
     void pivotExtend(Position to);
     std::optional<Position> pivot;
 
+    // Its text
+
+    /// What the endpoints enclose, also when the selection is inactive.
+    std::string getSelectedText() const;
+    struct Word {
+        std::string text;
+        Position start;
+    };
+    /// The word around a position, to look it up; the selection stays as it is.
+    std::optional<Word> wordText(Position at) const;
+
+    /// Runs what may change the terminal, and gives the selection up unless its text stayed as it was.
+    template <typename Body>
+    void keepWhileUnchanged(Body&& body) {
+        std::optional<SelectedContentSnapshot> before;
+        if (active_ && liesInBuffer()) before.emplace(*this);
+        body();
+        if (before && active_ && !before->isUnchanged(*this)) selectNone();
+    }
+
     /// Shows the selection again. The terminal's host hears of it in any case.
     void activate();
     /// Switching off forgets the pivot, also when the selection was inactive.
     void setActive(bool active);
+
+    /// One step of a selection that a host drives. The position must lie in the buffer.
+    void applyHostSelection(Position at, bool isPress, HostSelectionMode mode);
 
     // What the terminal tells
 
@@ -101,6 +135,7 @@ class SelectionService final : public RegisteredSelection {
         Position end;
     };
     enum class End : std::uint8_t { pointed, exact };
+    enum class Direction : std::uint8_t { backward, forward };
 
     std::int64_t lastEdge() const;
     Position clampPosition(Position position) const;
@@ -110,9 +145,17 @@ class SelectionService final : public RegisteredSelection {
     void setRowSpan(std::int64_t from, std::int64_t to);
     RowRange logicalLineBounds(std::int64_t row) const;
     void extendTo(Position from, Position to);
+    End pointedEnd() const;
+    Position snapToWord(Position to, Position from) const;
+    std::optional<Span> findExpression(Position at) const;
+    Span findWord(Position at) const;
+    /// Where the word or the gap at a position ends.
+    Position wordBoundary(Position from, Direction direction) const;
+    Span cellSpan(Position at) const;
+    void takeInWideCells();
+    std::string blockSelectedText() const;
     template <typename RowAfter>
     void follow(RowAfter rowAfter);
-    RowRange selectedRows() const;
     void tellHost();
 
     Terminal& terminal_;
