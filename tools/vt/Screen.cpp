@@ -2,6 +2,7 @@
 
 #include "tools/vt/Listening.h"
 #include "tools/vt/Options.h"
+#include "tools/vt/Selecting.h"
 
 #include <charconv>
 #include <fstream>
@@ -19,7 +20,7 @@ using namespace cobaltine;
 class Stage {
   public:
     explicit Stage(const TerminalOptions& options)
-        : terminal_(std::make_shared<Terminal>(&program_, options)) {}
+        : terminal_(std::make_shared<Terminal>(&program_, options)), selection_(*terminal_) {}
 
     void perform(std::string_view step) {
         const std::size_t colon = step.find(':');
@@ -34,6 +35,9 @@ class Stage {
         } else if (name == "resize") {
             const GridSize size = parseSize(value);
             terminal_->resize({.cols = size.cols, .rows = size.rows});
+            selection_.selectNone();
+        } else if (name == "select") {
+            select(selection_, value);
         } else if (name == "split") {
             piece_ = static_cast<std::size_t>(parseNumber(value, 1, 1 << 30));
         } else {
@@ -43,18 +47,20 @@ class Stage {
 
     Terminal& terminal() { return *terminal_; }
     const Conversation& conversation() const { return program_.conversation(); }
+    const SelectionService& selection() const { return selection_; }
 
   private:
     void feed(std::string_view text) {
         for (std::size_t at = 0; at < text.size();) {
             const std::string_view piece = text.substr(at, piece_);
-            terminal_->feed(piece);
+            selection_.keepWhileUnchanged([&] { terminal_->feed(piece); });
             at += piece.size();
         }
     }
 
     Listening<TerminalDelegate> program_;
     std::shared_ptr<Terminal> terminal_;
+    SelectionService selection_;
     std::size_t piece_ = std::string_view::npos;
 };
 
@@ -67,7 +73,10 @@ int run(Arguments arguments) {
     Stage stage(options.terminal());
     const std::lock_guard lock(stage.terminal().terminalLock);
     for (const std::string_view step : reader.rest()) stage.perform(step);
-    print(picture(stage.terminal(), stage.conversation(), options));
+    Picture result = picture(stage.terminal(), stage.conversation(), options);
+    if (auto* object = std::get_if<QJsonObject>(&result))
+        (*object)["selection"] = selectionValue(stage.selection());
+    print(result);
     return 0;
 }
 
