@@ -303,9 +303,9 @@ std::optional<KittyKeyEvent> TerminalKeyboardRouter::textKeyEvent(const KeyEvent
                                                                   std::string_view text) const {
     const bool hasControl = event.modifiers.contains(KeyModifier::control);
     const bool isControlSpace = hasControl && event.code == KeyCode::space;
-    const std::string& typed = hasControl && !event.plainCharacters.empty()
-                                   ? event.plainCharacters
-                                   : event.charactersIgnoringModifiers;
+    // Programs know a key by what it types without Shift: Meta-< is Shift and Meta with the comma.
+    const std::string& typed =
+        event.plainCharacters.empty() ? event.charactersIgnoringModifiers : event.plainCharacters;
     if (!isControlSpace && typesNothing(typed)) return std::nullopt;
     const char32_t key = isControlSpace ? U' ' : *firstScalar(platform::lowercased(typed));
 

@@ -383,11 +383,13 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {kitty(5), us, "Ctrl-a", "\033[97;5u"},
         {kitty(5), us, "Ctrl-Shift-a", "\033[97:65;6u"},
         {kitty(5), russian, "Ctrl-c", "\033[1089::99;5u"},
+        {kitty(5), us, "Alt-Shift-/", "\033[47:63;4u"},
         {kitty(5), russian, "Ctrl-Shift-c", "\033[1089:1057:99;6u"},
 
         // 8, all keys
         {kitty(8), us, "a", "\033[97u"},
         {kitty(8), us, "Shift-a", "\033[97;2u"},
+        {kitty(8), us, "Shift-2", "\033[50;2u"},
         {kitty(8), us, "Caps-a", "\033[97;65u"},
         {kitty(8), us, "Return", "\033[13u"},
         {kitty(8), us, "Backspace", "\033[127u"},
