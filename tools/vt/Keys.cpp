@@ -144,17 +144,19 @@ KittyKeyboardFlags flags(const std::string& text) {
 
 int run(Arguments arguments) {
     Keyboard keyboard;
+    std::string fed; // after the flags, wherever it stands: it may change them
     for (std::size_t i = 0; i < arguments.size(); i += 2) {
         if (i + 1 == arguments.size()) throw BadArguments(std::string(arguments[i]) + " needs a value");
         const std::string value(arguments[i + 1]);
         if (arguments[i] == "--flags") {
             keyboard.setFlags(flags(value));
         } else if (arguments[i] == "--feed") {
-            keyboard.feed(value);
+            fed += value;
         } else {
             throw BadArguments("unknown option " + std::string(arguments[i]));
         }
     }
+    keyboard.feed(fed);
     for (std::string line; std::getline(std::cin, line);)
         std::cout << jsonString(keyboard.handle(keyEvent(line))) << std::endl;
     return 0;
