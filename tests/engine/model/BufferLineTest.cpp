@@ -91,9 +91,13 @@ TEST(BufferLine, RecyclesIntoABlankLineWhateverWasWritten) {
         line.fill(blue, {5, 7});
         line.setRenderMode(RenderLineMode::doubledTop);
         line.addSemanticMark({});
+        line.setSemanticHardContinuationGroup(5);
+        line.setBidiState({.boxMirroring = true});
         line.recycle({.fill = fill, .wrap = WrapCause::soft});
         EXPECT_TRUE(std::ranges::all_of(line.cells(), [&](PackedCell cell) { return cell == fill; }));
         EXPECT_TRUE(line.semanticMarks().empty());
+        EXPECT_FALSE(line.semanticHardContinuationGroup());
+        EXPECT_EQ(line.bidiState(), BidiPresentationState{});
         EXPECT_EQ(line.renderMode(), RenderLineMode::single);
         EXPECT_EQ(line.wrapCause(), WrapCause::soft);
     }
@@ -125,6 +129,21 @@ TEST(BufferLine, MovesMarksWithTheirText) {
     EXPECT_THAT(to.semanticMarks(), testing::ElementsAre(SemanticMark{Kind::initial, 4, 1}));
     to.copyFrom(to, {.from = 4, .to = 0, .count = 2});
     EXPECT_THAT(to.semanticMarks(), testing::ElementsAre(SemanticMark{Kind::initial, 0, 1}));
+}
+
+TEST(BufferLine, ForgetsWhatWasPromptAndInput) {
+    using enum SemanticContent;
+    const SemanticContent before[] = {none,  initialPrompt, rightPrompt, continuationPrompt, secondaryPrompt,
+                                      input, output};
+    BufferLine line(7);
+    for (std::int64_t column = 0; column < 7; ++column)
+        line.setCharData(column, {.code = 'x', .semanticContent = before[column]});
+    const std::uint64_t generation = line.generation();
+    line.clearPromptAndInputSemantics();
+    for (std::int64_t column = 0; column < 7; ++column)
+        EXPECT_EQ(line.charData(column),
+                  (CharData{.code = 'x', .semanticContent = column == 6 ? output : none}));
+    EXPECT_NE(line.generation(), generation);
 }
 
 TEST(BufferLine, KeepsItsLookInAnotherArena) {

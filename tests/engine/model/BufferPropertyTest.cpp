@@ -43,6 +43,7 @@ void expectSound(const Buffer& buffer) {
     ASSERT_TRUE(0 <= buffer.yDisp() && buffer.yDisp() <= buffer.yBase());
     ASSERT_TRUE(0 <= buffer.x() && buffer.x() < buffer.cols());
     ASSERT_TRUE(0 <= buffer.y() && buffer.y() < buffer.rows());
+    ASSERT_EQ(buffer.marginRight(), buffer.cols() - 1);
     ASSERT_TRUE(0 <= buffer.savedCursor.y && buffer.savedCursor.y < buffer.rows());
 
     std::int64_t withImages = 0;

@@ -2,6 +2,7 @@
 #include "engine/model/LineChangeTracker.h"
 #include "tests/engine/model/Typist.h"
 
+#include <array>
 #include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -11,6 +12,8 @@
 
 namespace cobaltine {
 namespace {
+
+using WrapCause = BufferLine::WrapCause;
 
 struct ResizeCase {
     const char* what;
@@ -153,6 +156,67 @@ TEST(Buffer, KeepsTheViewOnItsTextWhileTheUserReadsBack) {
         buffer.resize({cols, 2});
         EXPECT_EQ(buffer.getChar({0, 0}).code, U'h') << cols << " columns: " << text(buffer);
     }
+}
+
+/// The rows up to the first blank one, each with how it goes on with the one above: "=" after a full one, "~"
+/// otherwise.
+std::string wraps(const Buffer& buffer) {
+    std::string text;
+    for (std::int64_t row = 0; buffer.lines()[row].hasAnyContent(); ++row) {
+        const BufferLine& line = buffer.lines()[row];
+        text += std::array{"|", "~", "="}[static_cast<std::size_t>(line.wrapCause())];
+        text += line.translateToString({.trimRight = true, .skipNullCellsFollowingWide = true});
+    }
+    return text;
+}
+
+TEST(Buffer, RemembersWhichTextFilledItsLineWhenTheWidthChanges) {
+    struct Case {
+        const char* what;
+        const char32_t* typed;
+        WrapCause secondLine;
+        std::int64_t cols;
+        const char* after;
+    };
+    const Case cases[] = {
+        {"narrower", U"abcdefgh\nx", WrapCause::screenEdge, 3, "|abc=def=gh|x"},
+        {"wrapped for another reason", U"abcdefgh\nx", WrapCause::soft, 3, "|abc=def~gh|x"},
+        {"before a wide character", U"abcdefg一\nx", WrapCause::screenEdge, 4, "|abcd=efg=一|x"},
+        {"the cursor's text is cut", U"abcdefgh", WrapCause::screenEdge, 3, "|abc~gh"},
+        {"the cursor's text gets room", U"abcdefgh", WrapCause::screenEdge, 9, "|abcdef=gh"},
+    };
+    for (const Case& param : cases) {
+        SCOPED_TRACE(param.what);
+        const BidiPresentationState bidi{.boxMirroring = true};
+        Buffer buffer({.cols = 6, .rows = 9}, {.scrollback = 9, .bidiState = bidi});
+        buffer.fillViewportRows();
+        Typist(buffer).type(param.typed);
+        buffer.lines()[1].setWrapCause(param.secondLine);
+        buffer.resize({param.cols, 9});
+        EXPECT_EQ(wraps(buffer), param.after);
+        EXPECT_EQ(buffer.lines()[2].bidiState(), bidi);
+    }
+}
+
+TEST(Buffer, KeepsTheSavedCursorOnItsText) {
+    Buffer buffer({.cols = 6, .rows = 4}, {.scrollback = 50});
+    buffer.fillViewportRows();
+    Typist(buffer).type(U"a2345678\nb\nc2345678\nd");
+    buffer.savedCursor.y = 0; // "b"
+    for (const Buffer::Size size : {Buffer::Size{12, 4}, {4, 6}, {4, 5}, {12, 5}, {6, 4}}) {
+        buffer.resize(size);
+        EXPECT_EQ(buffer.lines()[buffer.yBase() + buffer.savedCursor.y].charData(0).code, U'b')
+            << size.cols << " columns, " << size.rows << " rows: " << screen(buffer);
+    }
+}
+
+TEST(Buffer, HasEmptyCellsBesideItsLines) {
+    Buffer buffer({.cols = 2, .rows = 1});
+    buffer.fillViewportRows();
+    Typist(buffer).type(U"ab");
+    EXPECT_EQ(buffer.getChar({1, 0}).code, U'b');
+    EXPECT_EQ(buffer.getChar({2, 0}), CharData{});
+    EXPECT_EQ(buffer.getChar({-1, 0}), CharData{});
 }
 
 TEST(TabStops, StayWhereTheyWereSet) {

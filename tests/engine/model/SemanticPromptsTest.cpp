@@ -63,6 +63,7 @@ TEST_F(SemanticPromptsTest, TellsWhichRowsBelongToAPrompt) {
     buffer.lines()[5].setWrapCause(BufferLine::WrapCause::screenEdge);
     buffer.lines()[6].setSemanticHardContinuationGroup(prompts.activeGroup() + 1);
     prompts.addMark(Kind::secondary, 8, 3);
+    buffer.lines()[9].setSemanticHardContinuationGroup(prompts.activeGroup() + 1);
 
     const std::optional<Kind> expected[] = {{},
                                             {},
@@ -117,6 +118,15 @@ TEST_F(SemanticPromptsTest, MovesWithTextThatIsLaidOutAnew) {
     buffer.resize({7, 12});
     EXPECT_EQ(prompts.startRow(), 3);
     EXPECT_EQ(prompts.anchors(1), (std::vector<SemanticPromptAnchor>{{{6, 1}, Kind::right}}));
+}
+
+TEST_F(SemanticPromptsTest, KeepsThePromptsBeginningWhenItsLineJoinsAnother) {
+    Typist(buffer).type(U"no newline$ cat <<.\n> text\n.\nend");
+    prompt(0);
+    prompt(1); // where the text above only wrapped
+    prompts.addMark(Kind::secondary, 2, 0);
+    buffer.resize({20, 12});
+    EXPECT_EQ(prompts.activeOrigin(), (Position{10, 0}));
 }
 
 } // namespace
