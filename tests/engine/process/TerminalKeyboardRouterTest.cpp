@@ -25,6 +25,7 @@ struct Host : TerminalKeyboardHost {
     bool showsAccentMenu = false;
     bool menuTakesKeys = false;
     bool programTakesCommandKeys = false;
+    bool isFocused = true;
     std::string sent;
     std::vector<TerminalKeyEvent> keys;
     TerminalKeyboardRouter router{*this};
@@ -48,7 +49,7 @@ struct Host : TerminalKeyboardHost {
     void keyboardRouterScrollPage(PageDirection direction) override {
         sent += direction == PageDirection::up ? "<up>" : "<down>";
     }
-    bool hasKeyboardFocus() const override { return true; }
+    bool hasKeyboardFocus() const override { return isFocused; }
     bool performMenuKeyEquivalent(const KeyEvent&) override { return menuTakesKeys; }
     void interpretKeyEvents(const KeyEvent& event) override { router.interpretKeyEvent(event); }
 };
@@ -475,6 +476,9 @@ TEST(TerminalKeyboardRouter, letsMenusHaveCommandKeysUnlessTheHostWantsThemForTh
     host.programTakesCommandKeys = true;
     EXPECT_TRUE(host.router.performKeyEquivalent(chord("Super-c", us)));
     EXPECT_EQ(host.sent, "\033[99;9u");
+    host.isFocused = false;
+    EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
+    host.isFocused = true;
     host.modes = normal;
     EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
 }
@@ -515,6 +519,23 @@ TEST(TerminalKeyboardRouter, reportsNoReleaseOfKeysThatWereDownWhenFocusWent) {
     event.type = KeyEvent::Type::up;
     host.router.keyUp(event);
     EXPECT_EQ(host.sent, "a");
+}
+
+TEST(TerminalKeyboardRouter, reportsReleasesOfKeysThatTheInputSystemAnswersLate) {
+    struct LateHost : Host {
+        void interpretKeyEvents(const KeyEvent&) override {}
+    } host;
+    host.modes = kitty(11);
+    for (const auto& [name, bytes] :
+         {std::pair{"a", "\033[97u\033[97;1:3u"}, std::pair{"Return", "\033[13u\033[13;1:3u"}}) {
+        host.sent.clear();
+        KeyEvent event = chord(name, us);
+        host.router.keyDown(event);
+        host.router.interpretKeyEvent(event);
+        event.type = KeyEvent::Type::up;
+        host.router.keyUp(event);
+        EXPECT_EQ(host.sent, bytes);
+    }
 }
 
 TEST(TerminalKeyboardRouter, leavesHeldLettersToTheAccentMenuOnlyWhenAsked) {
