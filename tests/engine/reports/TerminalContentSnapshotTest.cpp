@@ -128,6 +128,27 @@ TEST_F(TerminalContentSnapshotTest, tellsBlankCellsFromSpaces) {
     EXPECT_EQ(cells[3].text, "\0"sv);
 }
 
+TEST_F(TerminalContentSnapshotTest, keepsLookWrapsAndModes) {
+    const Attribute red{.fg = Attribute::Color::ansi256(1), .style = CharacterStyle::bold};
+    buffer.lines()[4].setCharData(0, {.code = 'x', .attribute = red});
+    buffer.lines()[4].setWrapCause(BufferLine::WrapCause::screenEdge);
+    terminal->feed("\033[?1;1003;1004;2004h\033=\033[>5u");
+
+    const auto snapshot = contentSnapshotLocked(*terminal, region::History{0}, BufferKind::active);
+    EXPECT_FALSE(snapshot.rows[0].isWrapped);
+    EXPECT_TRUE(snapshot.rows[1].isWrapped);
+    EXPECT_EQ(snapshot.rows[1].cells[0].attribute, red);
+    EXPECT_EQ(snapshot.inputState,
+              (TerminalInputStateSnapshot{.dimensions = {.cols = 5, .rows = 2},
+                                          .isAlternateBuffer = false,
+                                          .applicationCursor = true,
+                                          .applicationKeypad = true,
+                                          .bracketedPasteMode = true,
+                                          .mouseMode = MouseMode::anyEvent,
+                                          .keyboardEnhancementFlags = KittyKeyboardFlags::fromRaw(5),
+                                          .focusReportingEnabled = true}));
+}
+
 TEST_F(TerminalContentSnapshotTest, tellsTheScreenItCopiedFromTheOneShown) {
     terminal->modes.applicationCursor = true;
     terminal->altKeyboard.flags = KittyKeyboardFlag::reportEvents;
