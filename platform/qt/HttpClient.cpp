@@ -22,7 +22,11 @@ QNetworkRequest qtRequest(const HttpRequest& request) {
     result.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
     result.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     result.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
-    result.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
+    // Qt would turn any other request into a GET, whose success says nothing about the change that was asked
+    // for.
+    result.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                        request.method == "GET" ? QNetworkRequest::SameOriginRedirectPolicy
+                                                : QNetworkRequest::ManualRedirectPolicy);
     return result;
 }
 

@@ -25,8 +25,8 @@ struct HttpReply {
     bool operator==(const HttpReply&) const = default;
 };
 
-/// Talks to servers, on the main thread. It keeps neither cookies nor copies of replies, checks
-/// certificates, and follows no redirect to another origin.
+/// Talks to servers, on the main thread. It keeps neither cookies nor copies of replies, and checks
+/// certificates. Only a GET is redirected, and only within its origin.
 class HttpClient {
   public:
     HttpClient();

@@ -13,6 +13,7 @@ class MainQueue::Alarm final : public QObject {
   public:
     explicit Alarm(MainQueue& queue) : queue_(queue) {}
 
+    /// May ring early: a timer of Qt's can't wait for months.
     void set(Duration delay) {
         const auto wait = std::chrono::ceil<std::chrono::milliseconds>(std::max(delay, Duration::zero()));
         timer_.start(static_cast<int>(std::min(wait, std::chrono::milliseconds(1h)).count()),

@@ -25,6 +25,10 @@ TEST_F(HttpClientTest, givesRefusalsWithTheirBody) {
         server.answerWith(status, body);
         EXPECT_EQ(get(), (HttpReply{status, body}));
     }
+    for (const char* scheme : {"Basic realm=\"x\"", "Bearer"}) {
+        server.answerWith(401, "why", std::string("WWW-Authenticate: ") + scheme + "\r\n");
+        EXPECT_EQ(get(), (HttpReply{401, "why"})) << scheme;
+    }
 }
 
 TEST_F(HttpClientTest, aReplyThatDoesNotComeWholeIsNone) {
@@ -48,6 +52,15 @@ TEST_F(HttpClientTest, staysWithTheServerItWasSentTo) {
         QCoro::waitFor(client.send({.url = server.url(), .headers = {{"Authorization", "s"}}}));
     EXPECT_EQ(reply, (HttpReply{302, ""}));
     EXPECT_TRUE(other.requests.empty());
+}
+
+TEST_F(HttpClientTest, aRedirectedChangeIsNotDone) {
+    server.answerWith(302, "", "Location: /elsewhere\r\n");
+    for (const char* method : {"PUT", "POST", "DELETE"}) {
+        const auto reply = QCoro::waitFor(client.send({.method = method, .url = server.url(), .body = "b"}));
+        EXPECT_EQ(reply, (HttpReply{302, ""})) << method;
+    }
+    EXPECT_EQ(server.requests.size(), 3u);
 }
 
 TEST_F(HttpClientTest, keepsNoCookies) {
