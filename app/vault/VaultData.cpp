@@ -11,7 +11,7 @@ Timestamp timestampNow() {
 namespace {
 
 template <typename Entry>
-void upsert(std::vector<Entry>& entries, Entry&& entry) {
+void upsert(std::vector<Entry>& entries, Entry entry) {
     const auto stored = std::ranges::find(entries, entry.id, &Entry::id);
     if (stored == entries.end()) {
         entries.push_back(std::move(entry));
