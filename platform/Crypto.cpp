@@ -5,6 +5,7 @@
 #include <climits>
 #include <memory>
 #include <openssl/core_names.h>
+#include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/kdf.h>
 #include <openssl/rand.h>
@@ -103,6 +104,10 @@ std::optional<Bytes> openSealed(std::span<const std::uint8_t> box, const Sealing
                         EVP_DecryptFinal_ex(context.get(), plaintext.data() + plaintext.size(), &length) == 1;
     if (!opened) return std::nullopt;
     return plaintext;
+}
+
+void releaseCryptoThread() {
+    OPENSSL_thread_stop();
 }
 
 } // namespace platform

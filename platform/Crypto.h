@@ -42,4 +42,8 @@ std::optional<Bytes> seal(std::span<const std::uint8_t> plaintext, const Sealing
 /// None when the box is too short or was not sealed, just so, with this key.
 std::optional<Bytes> openSealed(std::span<const std::uint8_t> box, const SealingKey& key);
 
+/// Frees what the crypto library keeps for this thread. To be called at the end of work on a borrowed thread,
+/// which may still be ending when the program does.
+void releaseCryptoThread();
+
 } // namespace platform

@@ -27,7 +27,9 @@ const VaultError unusableServer{VaultError::Kind::server, "неверный ад
 /// On a thread of its own, for it takes its time.
 QCoro::Task<std::expected<MasterKeys, VaultError>> deriveKeys(LocalFile file, SecretText password) {
     co_return co_await QtConcurrent::run([file = std::move(file), password = std::move(password)] {
-        return file.deriveKeys(password.view());
+        auto keys = file.deriveKeys(password.view());
+        platform::releaseCryptoThread();
+        return keys;
     });
 }
 
