@@ -11,6 +11,10 @@ using platform::RegexMatcher;
 using platform::TextRange;
 using Text = std::shared_ptr<const std::u16string>;
 
+/// What goes on for longer is no link. To follow each to its end would let a program stop the terminal for
+/// minutes.
+constexpr std::int64_t maximumLength = 16 << 10;
+
 /// What each expression finds. The one for whole links is slow, so it is tried only where the others find
 /// that a link may begin.
 struct Patterns {
@@ -136,12 +140,19 @@ class Starts {
 std::vector<TextRange> findImplicitLinks(const Text& text) {
     std::vector<TextRange> links;
     RegexMatcher matcher = patterns().link.matcher(text);
+    const std::int64_t length = std::ssize(*text);
     std::int64_t end = 0;
     for (const std::int64_t start : Starts(text).find()) {
         if (start < end) continue;
-        matcher.setRegion({.range = {start, std::ssize(*text)}, .transparentBounds = true});
+        const std::int64_t limit = std::min(start + maximumLength, length);
+        matcher.setRegion({.range = {start, limit}, .transparentBounds = true});
         if (!matcher.matchesAtStart()) continue;
         end = matcher.range().end;
+        if (end == limit && limit < length) {
+            const std::size_t space = text->find(u' ', static_cast<std::size_t>(limit));
+            end = static_cast<std::int64_t>(std::min(space, text->size()));
+            continue;
+        }
         const bool isPartOfVariable = start > 0 && (*text)[static_cast<std::size_t>(start) - 1] == u'$';
         if (!isPartOfVariable) links.push_back(matcher.range());
     }

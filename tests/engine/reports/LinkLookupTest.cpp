@@ -40,6 +40,14 @@ TEST(ImplicitLinks, areAddressesAndPaths) {
     }
 }
 
+TEST(ImplicitLinks, takeNoMinutesToFindInHostileText) {
+    std::u16string text;
+    while (text.size() < 200'000) text += u"http://";
+    const auto start = platform::Clock::now();
+    EXPECT_TRUE(findImplicitLinks(std::make_shared<const std::u16string>(text)).empty());
+    EXPECT_LT(platform::Clock::now() - start, 20s);
+}
+
 std::optional<LinkMatch> matchAt(Screen& screen, Position at) {
     return implicitLinkMatch(*screen, at, screen->buffer());
 }
