@@ -1,0 +1,106 @@
+// Whatever a program writes and however its window changes, the screen stays in one piece, and looks the same
+// however the stream was cut into feeds.
+
+#include "engine/selection/SelectionService.h"
+#include "engine/terminal/Terminal.h"
+#include "platform/Check.h"
+
+#include <mutex>
+#include <string>
+#include <vector>
+
+using namespace cobaltine;
+
+namespace {
+
+/// Stands in the input before the new size of the window.
+constexpr std::uint8_t resizeMark = 0xFF;
+
+class Viewer : public TerminalDelegate {
+  public:
+    Viewer(Bytes input, std::size_t feedLength) : input_(input), feedLength_(feedLength) {
+        terminal_->hostCurrentDirectory = "/";
+        terminal_->synchronizedOutput.timeoutSeconds = 1000;
+    }
+
+    /// A full reset forgets the rest of its feed, so that feeds matter after it.
+    bool sawReset() const { return sawReset_; }
+
+    void watch() {
+        selection_.select(0);
+        for (Bytes input = input_; !input.empty();) {
+            if (input[0] == resizeMark && input.size() > 2) {
+                terminal_->resize({.cols = input[1] % 20, .rows = input[2] % 8});
+                input = input.subspan(3);
+            } else {
+                std::size_t length = 1;
+                while (length < std::min(feedLength_, input.size()) && input[length] != resizeMark) ++length;
+                terminal_->parse(std::vector(input.begin(), input.begin() + length));
+                input = input.subspan(length);
+            }
+            check(terminal_->normalBuffer());
+            check(terminal_->altBuffer());
+            const Buffer& buffer = terminal_->buffer();
+            CHECK(buffer.cols() == terminal_->cols() && buffer.rows() == terminal_->rows());
+        }
+    }
+
+    std::string picture() {
+        const Buffer& buffer = terminal_->buffer();
+        std::string text = std::to_string(buffer.x()) + " " + std::to_string(buffer.y()) +
+                           (buffer.pendingWrap() ? "+" : " ") + replies_;
+        for (std::int64_t row = 0; row < buffer.lines().count(); ++row) {
+            const BufferLine& line = buffer.lines()[row];
+            text += "\n" + std::to_string(static_cast<int>(line.wrapCause()));
+            for (const PackedCell cell : line.cells())
+                text += line.arena()->text(cell) + line.arena()->attribute(cell).sgrParameters();
+        }
+        return text;
+    }
+
+  private:
+    void send(Terminal&, Bytes data) override { replies_.append(data.begin(), data.end()); }
+    void hostCurrentDirectoryUpdated(Terminal&) override { sawReset_ = true; }
+
+    void check(const Buffer& buffer) const {
+        const std::int64_t count = buffer.lines().count();
+        if (count == 0) return; // the alternate screen before its first use
+        CHECK(count == buffer.yBase() + buffer.rows());
+        CHECK(0 <= buffer.yDisp() && buffer.yDisp() <= buffer.yBase());
+        CHECK(buffer.x() < buffer.cols() && buffer.y() < buffer.rows());
+        CHECK(0 <= buffer.scrollTop() && buffer.scrollTop() <= buffer.scrollBottom() &&
+              buffer.scrollBottom() < buffer.rows());
+        CHECK(0 <= buffer.marginLeft() && buffer.marginLeft() <= buffer.marginRight() &&
+              buffer.marginRight() < buffer.cols());
+        for (std::int64_t row = 0; row < count; ++row) {
+            const BufferLine& line = buffer.lines()[row];
+            CHECK(row < buffer.yBase() || line.count() >= buffer.cols());
+            for (std::int64_t column = 0; column < line.count() && !cutsCharacters_; ++column)
+                CHECK(line[column].isSpacerTail() == (column > 0 && line[column - 1].isWide()));
+        }
+    }
+
+    const Bytes input_;
+    const std::size_t feedLength_;
+    /// Operations on rectangles may leave half of a wide character; all of them have a "$".
+    const bool cutsCharacters_ = std::ranges::find(input_, '$') != input_.end();
+    std::string replies_;
+    bool sawReset_ = false;
+    std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(
+        this, TerminalOptions{.cols = 10, .rows = 4, .scrollback = 5, .enableRectangularAreaChecksum = true});
+    std::unique_lock<TerminalLock> lock_{terminal_->terminalLock};
+    SelectionService selection_{*terminal_};
+};
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    if (size == 0) return 0;
+    const Bytes input{data + 1, size - 1};
+    Viewer whole(input, size);
+    whole.watch();
+    Viewer cut(input, 1 + data[0] % 16);
+    cut.watch();
+    CHECK(whole.sawReset() || cut.sawReset() || whole.picture() == cut.picture());
+    return 0;
+}
