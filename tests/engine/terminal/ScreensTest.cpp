@@ -1,0 +1,38 @@
+#include "tests/engine/terminal/ScreenFixture.h"
+
+using namespace cobaltine;
+
+TEST(Screens, areResizedWhenTheyAreSeen) {
+    Screen screen({.cols = 10, .rows = 4});
+    screen.feed("0123456789abc\r\n$ \0337\r\n\r\n\033[?1049h\033[Hediting\033[2;2H");
+    screen->resize({.cols = 5, .rows = 3});
+    EXPECT_EQ(screen.text(), "editi") << "the alternate screen keeps its rows and cuts them";
+    EXPECT_EQ(screen->normalBuffer().cols(), 10);
+    screen.feed("\033[?47l");
+    EXPECT_EQ(screen->buffer().cols(), 5);
+    EXPECT_EQ(screen->buffer().rows(), 3);
+    std::string text;
+    for (std::int64_t row = -screen->buffer().yBase(); row < 3; ++row) text += screen.row(row) + "|";
+    EXPECT_EQ(text, "01234|~56789|~abc|$|||") << "the other one is laid out anew";
+}
+
+TEST(Screens, keepTheSavedCursorAtItsDistance) {
+    Screen screen({.cols = 10, .rows = 5});
+    screen.feed("1\r\n2\r\n3\0337\r\n4\r\n5");
+    screen->resize({.cols = 10, .rows = 3});
+    EXPECT_EQ(screen.text(), "3|4|5");
+    EXPECT_EQ(screen.feed("\0338").state().cursor, (Position{1, 0}));
+}
+
+TEST(Screens, hearOfAnUpdateOnceForEachFeed) {
+    Screen screen;
+    const auto& counters = screen->synchronizedOutput.counters;
+    screen.feed("\033[?2026h\033[?2026l");
+    EXPECT_EQ(counters, SynchronizedOutput::WatchdogCounters{}) << "over before anybody could miss its end";
+    screen.feed("\033[?2026h\033[?2026l\033[?2026h");
+    screen.feed("\033[?2026h");
+    EXPECT_EQ(counters, (SynchronizedOutput::WatchdogCounters{.armed = 1, .rearmed = 1}));
+    screen->resize({.cols = 20, .rows = 4});
+    EXPECT_FALSE(screen->synchronizedOutput.active) << "a new size ends the update";
+    EXPECT_EQ(counters, (SynchronizedOutput::WatchdogCounters{.armed = 1, .rearmed = 1, .cancelled = 1}));
+}
