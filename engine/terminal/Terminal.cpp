@@ -234,14 +234,14 @@ void Terminal::setEnableOsc8Hyperlinks(bool on) {
     updateFullScreen();
 }
 
-void Terminal::setTitle(std::string_view text) {
-    titles.window = std::make_shared<const std::string>(text);
-    if (delegate_) delegate_->setTerminalTitle(*this, text);
+void Terminal::setTitle(const Titles::Text& title) {
+    titles.window = title;
+    if (delegate_) delegate_->setTerminalTitle(*this, *title);
 }
 
-void Terminal::setIconTitle(std::string_view text) {
-    titles.icon = std::make_shared<const std::string>(text);
-    if (delegate_) delegate_->setTerminalIconTitle(*this, text);
+void Terminal::setIconTitle(const Titles::Text& title) {
+    titles.icon = title;
+    if (delegate_) delegate_->setTerminalIconTitle(*this, *title);
 }
 
 KittyKeyboardFlags Terminal::keyboardEnhancementFlags() const {

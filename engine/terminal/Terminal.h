@@ -160,8 +160,10 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void setEnableOsc8Hyperlinks(bool on);
     void showCursor();
     void hideCursor();
-    void setTitle(std::string_view text);
-    void setIconTitle(std::string_view text);
+    void setTitle(const Titles::Text& title);
+    void setTitle(std::string_view title) { setTitle(std::make_shared<const std::string>(title)); }
+    void setIconTitle(const Titles::Text& title);
+    void setIconTitle(std::string_view title) { setIconTitle(std::make_shared<const std::string>(title)); }
     KittyKeyboardFlags keyboardEnhancementFlags() const;
 
     // ---- Starting over

@@ -108,11 +108,12 @@ void pushTitle(std::vector<Titles::Text>& stack, const Titles::Text& title) {
     stack.push_back(title);
 }
 
-void popTitle(Terminal& terminal, std::vector<Titles::Text>& stack, void (Terminal::*set)(std::string_view)) {
+void popTitle(Terminal& terminal, std::vector<Titles::Text>& stack,
+              void (Terminal::*set)(const Titles::Text&)) {
     if (stack.empty()) return;
     const Titles::Text title = std::move(stack.back());
     stack.pop_back();
-    (terminal.*set)(*title);
+    (terminal.*set)(title);
 }
 
 /// False when the parameters are not about titles.

@@ -21,9 +21,26 @@ TEST(CursorMotion, staysOnTheScreen) {
         {"row and column alone", "\033[3d\033[4G", "", {3, 2}},
         {"the same by other names", "\033[2;3f\033[7`", "", {6, 1}},
         {"relative", "\033[2;3H\033[2a\033[1e", "", {4, 2}},
-        {"a move ends the wait to wrap", "0123456789\033[Cx", "012345678x", {9, 0}},
     };
     expectScreens(cases);
+}
+
+TEST(CursorMotion, endsTheWaitToWrap) {
+    const ScreenCase cases[] = {
+        {"to the right", "\033[Cx", "012345678x", {9, 0}},
+        {"backspace", "\bx", "01234567x9", {9, 0}},
+        {"line feed", "\nx", "0123456789|         x", {9, 1}},
+        {"index", "\033Dx", "0123456789|         x", {9, 1}},
+        {"reverse index", "\033Mx", "         x|0123456789", {9, 0}},
+        {"inserted line", "\033[Lx", "         x|0123456789", {9, 0}},
+        {"deleted line", "\033[Mx", "         x", {9, 0}},
+        {"what moves nothing lets it wait",
+         "\033[1m\0337\033[?25h\033[6nx",
+         "0123456789|~x",
+         {1, 1},
+         "\033[1;10R"},
+    };
+    expectScreens(cases, {.cols = 10, .rows = 4}, "0123456789");
 }
 
 TEST(CursorMotion, respectsTheScrollRegionFromInside) {

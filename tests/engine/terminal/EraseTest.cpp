@@ -56,6 +56,10 @@ TEST(Erase, sparesProtectedCharacters) {
     const ScreenCase cases[] = {
         {"when a program asks for that", "\033[1\"qab\033[0\"qcd\033[?2J", "ab", {4, 0}},
         {"in one line", "a\033[1\"qb\033[\"qcd\033[2;1Hx\033[H\033[?K", " b|x", {0, 0}},
+        {"also where a character became wide",
+         "\033[1\"q\u2764\uFE0F\033[\"qx\033[?2K",
+         "\u2764\uFE0F",
+         {3, 0}},
         {"but not otherwise", "\033[1\"qab\033[0\"qcd\033[2J", "", {4, 0}},
         {"a kind of protection that nobody knows", "\033[1\"q\033[3\"qab\033[?2J", "ab", {2, 0}},
         {"the other way to protect holds always", "\033Vab\033Wcd\033[2J\033[H\033[9X", "ab", {0, 0}},

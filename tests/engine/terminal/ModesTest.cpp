@@ -216,4 +216,7 @@ TEST(Titles, areKeptOnAStack) {
     host.heard.clear();
     for (int i = 0; i < 65; ++i) host.feed("\033[23;2t");
     EXPECT_EQ(host.heard, Heard(64, "title x")) << "the oldest fell out";
+
+    host.feed("\033[22;2t\033[23;2t\033[22;2t");
+    EXPECT_EQ(host->titles.window, host->titles.windowStack.back()) << "a long title is kept only once";
 }
