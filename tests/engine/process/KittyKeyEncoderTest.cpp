@@ -25,6 +25,7 @@ TEST(KittyKeyEncoder, encodesWhatOtherCallersSend) {
         {"no old form for Control-Shift", {.key = U'a', .modifiers = {ctrl, shift}}, 0, "\033[97;6u"},
         {"no old form for Hyper", {.key = U'a', .modifiers = {hyper, capsLock}}, 0, "\033[97;17u"},
         {"nothing for Super with an arrow", {.key = Key::up, .modifiers = super}, 0, ""},
+        {"text is no release", {.key = U'a', .eventType = Type::release, .text = "a"}, 2, ""},
         {"releases need their flag", {.key = U'a', .eventType = Type::release}, 1, ""},
         {"volume", {.key = Key::volumeUp}, 0, ""},
         {"volume", {.key = Key::volumeUp}, 1, "\033[57439u"},

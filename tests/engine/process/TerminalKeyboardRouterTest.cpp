@@ -1,5 +1,6 @@
 #include "engine/process/TerminalKeyboardRouter.h"
 
+#include "engine/process/KeyRecognition.h"
 #include "platform/Text.h"
 
 #include <algorithm>
@@ -112,6 +113,8 @@ constexpr NamedKey namedKeys[] = {
     {"PageUp", other, 0xF72C, KeyModifier::function},
     {"PageDown", other, 0xF72D, KeyModifier::function},
     {"PrintScreen", other, 0xF72E, KeyModifier::function},
+    {"Pause", other, 0xF730, KeyModifier::function},
+    {"Menu", other, 0xF735, KeyModifier::function},
     {"KP5", KeyCode::keypad5, 0, KeyModifier::numericPad},
     {"KPAdd", KeyCode::keypadAdd, 0, KeyModifier::numericPad},
     {"KPEnter", KeyCode::keypadEnter, 0, KeyModifier::numericPad},
@@ -212,6 +215,7 @@ std::string type(Host& host, std::string_view name, Layout layout = us) {
 constexpr TerminalKeyboardModes normal{};
 constexpr TerminalKeyboardModes application{
     .kittyFlags = {}, .applicationCursor = true, .applicationKeypad = true, .backarrowKeyMode = true};
+constexpr TerminalKeyboardModes applicationCursor{.kittyFlags = {}, .applicationCursor = true};
 constexpr TerminalKeyboardModes kitty(std::uint8_t flags) {
     return {.kittyFlags = KittyKeyboardFlags::fromRaw(flags)};
 }
@@ -332,6 +336,7 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {application, us, "KPUp", "\033Ox"},
         {application, us, "KPBegin", "\033Ou"},
         {application, us, "Ctrl-KPUp", "\033[1;5A"},
+        {applicationCursor, us, "KPUp", "\033[A"},
 
         // The kitty protocol: 1, no sequence means two keys
         {kitty(1), us, "a", "a"},
@@ -362,6 +367,8 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {kitty(1), us, "F3", "\033[13~"},
         {kitty(1), us, "F13", "\033[57376u"},
         {kitty(1), us, "PrintScreen", "\033[57361u"},
+        {kitty(1), us, "Pause", "\033[57362u"},
+        {kitty(1), us, "Menu", "\033[57363u"},
         {kitty(1), us, "KP5", "\033[57404u"},
         {kitty(1), us, "KPEnter", "\033[57414u"},
         {kitty(1), us, "KPUp", "\033[57419u"},
@@ -381,6 +388,8 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
 
         // 4, the key on other layouts
         {kitty(4), us, "Ctrl-a", "\001"},
+        {kitty(4), us, "Escape", "\033"},
+        {kitty(4), us, "F1", "\033OP"},
         {kitty(5), us, "Ctrl-a", "\033[97;5u"},
         {kitty(5), us, "Ctrl-Shift-a", "\033[97:65;6u"},
         {kitty(5), russian, "Ctrl-c", "\033[1089::99;5u"},
@@ -420,6 +429,112 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
     }
 }
 
+TEST(TerminalKeyboardRouter, knowsEveryKeyOfTheKeypad) {
+    struct Case {
+        KeyCode code;
+        char32_t character;
+        char applicationLetter;
+        int number; ///< in the kitty protocol
+    };
+    const Case cases[] = {
+        {KeyCode::keypad0, '0', 'p', 57399},
+        {KeyCode::keypad1, '1', 'q', 57400},
+        {KeyCode::keypad2, '2', 'r', 57401},
+        {KeyCode::keypad3, '3', 's', 57402},
+        {KeyCode::keypad4, '4', 't', 57403},
+        {KeyCode::keypad5, '5', 'u', 57404},
+        {KeyCode::keypad6, '6', 'v', 57405},
+        {KeyCode::keypad7, '7', 'w', 57406},
+        {KeyCode::keypad8, '8', 'x', 57407},
+        {KeyCode::keypad9, '9', 'y', 57408},
+        {KeyCode::keypadDecimal, '.', 'n', 57409},
+        {KeyCode::keypadDivide, '/', 'o', 57410},
+        {KeyCode::keypadMultiply, '*', 'j', 57411},
+        {KeyCode::keypadSubtract, '-', 'm', 57412},
+        {KeyCode::keypadAdd, '+', 'k', 57413},
+        {KeyCode::keypadEnter, '\r', 'M', 57414},
+        {KeyCode::keypadEqual, '=', 'X', 57415},
+        {other, 0xF702, 't', 57417},
+        {other, 0xF703, 'v', 57418},
+        {other, 0xF700, 'x', 57419},
+        {other, 0xF701, 'r', 57420},
+        {other, 0xF72C, 'y', 57421},
+        {other, 0xF72D, 's', 57422},
+        {other, 0xF729, 'w', 57423},
+        {other, 0xF72B, 'q', 57424},
+        {other, 0xF727, 'p', 57425},
+        {other, 0xF728, 'n', 57426},
+        {KeyCode::keypadBegin, 0xF739, 'u', 57427},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.number);
+        KeyEvent event;
+        event.code = each.code;
+        event.modifiers = KeyModifier::numericPad;
+        platform::appendScalar(event.characters, each.character);
+        event.charactersIgnoringModifiers = event.characters;
+        Host host;
+        host.modes = application;
+        host.router.keyDown(event);
+        host.modes = kitty(1);
+        host.router.keyDown(event);
+        EXPECT_EQ(host.sent, platform::formatted("\033O%c\033[%du", each.applicationLetter, each.number));
+    }
+}
+
+TEST(TerminalKeyboardRouter, tellsTheModifierKeysOfBothSidesApart) {
+    struct Case {
+        KeyCode code;
+        KeyModifier either, own, twin;
+        int number; ///< in the kitty protocol
+        int parameter;
+    };
+    using enum KeyModifier;
+    const Case cases[] = {
+        {KeyCode::leftShift, shift, leftShift, rightShift, 57441, 2},
+        {KeyCode::leftControl, control, leftControl, rightControl, 57442, 5},
+        {KeyCode::leftOption, option, leftOption, rightOption, 57443, 3},
+        {KeyCode::leftCommand, command, leftCommand, rightCommand, 57444, 9},
+        {KeyCode::rightShift, shift, rightShift, leftShift, 57447, 2},
+        {KeyCode::rightControl, control, rightControl, leftControl, 57448, 5},
+        {KeyCode::rightOption, option, rightOption, leftOption, 57449, 3},
+        {KeyCode::rightCommand, command, rightCommand, leftCommand, 57450, 9},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.number);
+        Host host;
+        host.modes = kitty(10);
+        KeyEvent event;
+        event.type = KeyEvent::Type::flagsChanged;
+        event.code = each.code;
+        event.modifiers = {each.either, each.own, each.twin};
+        host.router.flagsChanged(event);
+        event.modifiers = {each.either, each.twin}; // which is still held
+        host.router.flagsChanged(event);
+        EXPECT_EQ(host.sent, platform::formatted("\033[%d;%du\033[%d;%d:3u", each.number, each.parameter,
+                                                 each.number, each.parameter));
+    }
+}
+
+TEST(TerminalKeyboardRouter, knowsTheUsKeyboardByPlace) {
+    using enum KeyCode;
+    const KeyCode places[] = {grave,     digit1,     digit2, digit3,      digit4,
+                              digit5,    digit6,     digit7, digit8,      digit9,
+                              digit0,    minus,      equal,  q,           w,
+                              e,         r,          t,      y,           u,
+                              i,         o,          p,      leftBracket, rightBracket,
+                              backslash, a,          s,      d,           f,
+                              g,         h,          j,      k,           l,
+                              semicolon, apostrophe, z,      x,           c,
+                              v,         b,          n,      m,           comma,
+                              period,    slash,      space};
+    std::u32string characters;
+    for (const KeyCode place : places) characters += baseLayoutKey(place).value_or(U'\0');
+    EXPECT_EQ(characters, U"`1234567890-=qwertyuiop[]\\asdfghjkl;'zxcvbnm,./ ");
+    for (const KeyCode place : {enter, tab, backspace, escape, left, KeyCode{10}, KeyCode{200}})
+        EXPECT_FALSE(baseLayoutKey(place));
+}
+
 TEST(TerminalKeyboardRouter, followsTheSettingsForOption) {
     Host host;
     host.metaSide = OptionMetaSide::left;
@@ -432,8 +547,10 @@ TEST(TerminalKeyboardRouter, followsTheSettingsForOption) {
     EXPECT_EQ(type(host, "RightAlt-a"), "a")
         << "text of the layout stays text, whatever the program asked for";
 
-    host.modes = normal;
     host.optionIsMeta = false;
+    EXPECT_EQ(type(host, "RightAlt"), "\033[57449;3u") << "as a key it is Alt all the same";
+
+    host.modes = normal;
     EXPECT_EQ(type(host, "Alt-Return"), "\r");
     host.optionIsMetaForFunctionalKeys = true;
     EXPECT_EQ(type(host, "Alt-Return"), "\033\r");
@@ -499,7 +616,8 @@ TEST(TerminalKeyboardRouter, leavesKeysToAnInputMethodThatComposes) {
     EXPECT_EQ(type(host, "Backspace"), "\177");
 
     host.modes = kitty(24);
-    host.sent.clear();
+    host.router.markedTextChanged(true);
+    EXPECT_EQ(type(host, "LeftShift"), "");
     host.router.insertText("日本");
     EXPECT_EQ(host.sent, "\033[0;;26085:26412u");
 
