@@ -136,6 +136,15 @@ TEST(SearchEngine, searchesALineWhoseBeginningHasLeftTheScrollback) {
     EXPECT_EQ(places(search.engine().allMatches({"needle"}, 9)), "3,0+6");
 }
 
+TEST(SearchEngine, seesNoTextRightOfTheScreen) {
+    Screen screen;
+    screen.feed("\x1B[?1049h12345hid\r\nden");
+    screen->resize({.cols = 5, .rows = 4}); // the alternate screen keeps the cells that are cut off
+    SearchService search(*screen);
+    EXPECT_EQ(places(search.engine().allMatches({"5"}, 9)), "0,4+1");
+    EXPECT_EQ(places(search.engine().allMatches({"hid"}, 9)), "");
+}
+
 TEST(SearchEngine, givesUpAnExpressionThatTakesTooLong) {
     Screen screen({.cols = 80, .rows = 4});
     screen.feed(std::string(40, 'a') + "!\r\nb");
