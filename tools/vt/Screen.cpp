@@ -20,7 +20,9 @@ using namespace cobaltine;
 class Stage {
   public:
     explicit Stage(const TerminalOptions& options)
-        : terminal_(std::make_shared<Terminal>(&program_, options)), selection_(*terminal_) {}
+        : terminal_(std::make_shared<Terminal>(&program_, options)),
+          selection_(*terminal_),
+          search_(*terminal_) {}
 
     void perform(std::string_view step) {
         const std::size_t colon = step.find(':');
@@ -36,8 +38,11 @@ class Stage {
             const GridSize size = parseSize(value);
             terminal_->resize({.cols = size.cols, .rows = size.rows});
             selection_.selectNone();
+            search_.invalidate();
         } else if (name == "select") {
             select(selection_, value);
+        } else if (name == "find" || name.starts_with("find-")) {
+            find(search_, selection_, name.substr(4), value);
         } else if (name == "split") {
             piece_ = static_cast<std::size_t>(parseNumber(value, 1, 1 << 30));
         } else {
@@ -53,6 +58,7 @@ class Stage {
     void feed(std::string_view text) {
         for (std::size_t at = 0; at < text.size();) {
             const std::string_view piece = text.substr(at, piece_);
+            search_.invalidate();
             selection_.keepWhileUnchanged([&] { terminal_->feed(piece); });
             at += piece.size();
         }
@@ -61,6 +67,7 @@ class Stage {
     Listening<TerminalDelegate> program_;
     std::shared_ptr<Terminal> terminal_;
     SelectionService selection_;
+    SearchService search_;
     std::size_t piece_ = std::string_view::npos;
 };
 

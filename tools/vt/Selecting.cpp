@@ -1,6 +1,8 @@
 #include "tools/vt/Selecting.h"
 
+#include "engine/selection/FindAndSelect.h"
 #include "engine/terminal/Terminal.h"
+#include "platform/Text.h"
 #include "tools/vt/Options.h"
 #include "tools/vt/ScreenObject.h"
 
@@ -53,6 +55,26 @@ void select(SelectionService& selection, std::string_view what) {
     } else {
         throw BadArguments("cannot select '" + std::string(kind) + "'");
     }
+}
+
+void find(SearchService& search, SelectionService& selection, std::string_view options,
+          std::string_view text) {
+    SearchPattern pattern{.term = std::string(text)};
+    auto direction = SearchService::Direction::next;
+    for (const std::string_view option : platform::pieces(options, '-')) {
+        if (option == "back") {
+            direction = SearchService::Direction::previous;
+        } else if (option == "case") {
+            pattern.options.caseSensitive = true;
+        } else if (option == "word") {
+            pattern.options.wholeWord = true;
+        } else if (option == "regex") {
+            pattern.options.regex = true;
+        } else {
+            throw BadArguments("cannot find by '" + std::string(option) + "'");
+        }
+    }
+    findAndSelect(search, selection, pattern, direction);
 }
 
 QJsonValue selectionValue(const SelectionService& selection) {

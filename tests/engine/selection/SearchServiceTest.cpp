@@ -58,8 +58,8 @@ struct Finder {
 
     /// The selected cells after it, as "row,column-row,column".
     std::string find(const SearchPattern& pattern, SearchService::Direction direction) {
-        findAndSelect(*screen, search, selection, pattern, direction);
-        const auto selected = searchSelection(*screen, selection);
+        findAndSelect(search, selection, pattern, direction);
+        const auto selected = searchSelection(selection);
         if (!selected) return "nothing";
         const auto text = [](Position position) {
             return std::to_string(position.row) + "," + std::to_string(position.col);
