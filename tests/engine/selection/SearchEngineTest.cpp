@@ -1,9 +1,6 @@
 #include "engine/selection/SearchService.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
-#include <random>
-#include <ranges>
-
 namespace cobaltine {
 namespace {
 
@@ -12,21 +9,6 @@ using namespace std::chrono_literals;
 constexpr SearchOptions exactCase{.caseSensitive = true};
 constexpr SearchOptions wholeWord{.wholeWord = true};
 constexpr SearchOptions regex{.regex = true};
-
-/// What a match covers on the screen, without blanks, which also stand before a wide character that found no
-/// room.
-std::string textWithoutBlanks(const Terminal& terminal, const SearchResult& result) {
-    const auto [start, end] = cellsOf(result, terminal.cols());
-    std::string text;
-    for (std::int64_t row = start.row; row <= end.row; ++row) {
-        const BufferLine& line = terminal.buffer().lines()[row];
-        const std::int64_t endColumn = row == end.row ? end.col : terminal.cols();
-        for (std::int64_t column = row == start.row ? start.col : 0; column < endColumn; ++column)
-            if (line[column].hasCharacter()) text += line.arena()->text(line[column]);
-    }
-    std::erase(text, ' ');
-    return text;
-}
 
 std::string place(const SearchResult& result) {
     return std::to_string(result.row) + "," + std::to_string(result.col) + "+" + std::to_string(result.size);
@@ -190,43 +172,6 @@ TEST(SearchEngine, highlightsLongLinesNearTheWindow) {
     EXPECT_EQ(highlighted(screen, {std::string(640, 'a')}, {100, 100}), "##########");
     EXPECT_EQ(highlighted(screen, {std::string(641 + 640, 'a')}, {100, 100}), "##########");
     EXPECT_EQ(highlighted(screen, {std::string(1300, 'a')}, {100, 100}), "..........");
-}
-
-/// Rows of few letters, so that there are many matches, over few columns, so that many are wrapped.
-std::string randomText(std::mt19937& random) {
-    constexpr std::string_view pieces[] = {"a", "b", "B", "ж", "日", "e\u0301", "😀", " ", "\r\n", "\x1B[2C"};
-    std::uniform_int_distribution<std::size_t> piece(0, std::size(pieces) - 1);
-    std::string text;
-    for (int i = 0; i < 120; ++i) text += pieces[piece(random)];
-    return text;
-}
-
-TEST(SearchEngine, visitsEveryMatchOnceARound) {
-    constexpr std::string_view terms[] = {"ab", "Bж", "日a", "e\u0301b", "a😀", "a b", "жж日"};
-    std::mt19937 random(1);
-    for (int round = 0; round < 300; ++round) {
-        Screen screen({.cols = 2 + round % 9, .rows = 5});
-        screen.feed(randomText(random));
-        SearchService search(*screen);
-        for (const std::string_view term : terms) {
-            SCOPED_TRACE(std::string(term) + testing::PrintToString(screen.state()));
-            const SearchPattern pattern{std::string(term), exactCase};
-            const std::vector<SearchResult> all = search.engine().allMatches(pattern, 1000);
-            std::string letters(term);
-            std::erase(letters, ' ');
-            for (const SearchResult& match : all) ASSERT_EQ(textWithoutBlanks(*screen, match), letters);
-
-            search.reset(SearchService::Highlights::removeAll);
-            std::vector<SearchResult> visited(all.size());
-            for (SearchResult& match : visited) match = *search.findNext(pattern);
-            ASSERT_EQ(visited, all);
-            ASSERT_EQ(search.findNext(pattern), all.empty() ? std::nullopt : std::optional(all.front()));
-
-            search.reset(SearchService::Highlights::removeAll);
-            for (SearchResult& match : visited | std::views::reverse) match = *search.findPrevious(pattern);
-            ASSERT_EQ(visited, all);
-        }
-    }
 }
 
 } // namespace

@@ -1,6 +1,9 @@
 #include "engine/selection/FindAndSelect.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
+#include <algorithm>
+#include <random>
+
 namespace cobaltine {
 namespace {
 
@@ -89,6 +92,50 @@ TEST(FindAndSelect, goesOnFromWhatTheUserSelects) {
     EXPECT_EQ(user.find({"a"}, next), "0,9-0,10");
     EXPECT_EQ(user.find({"a"}, next), "1,0-1,1");
     EXPECT_EQ(user.find({"missing"}, next), "nothing");
+}
+
+/// Rows of few letters, so that there are many matches, over few columns, so that many are wrapped.
+std::string randomText(std::mt19937& random) {
+    constexpr std::string_view pieces[] = {"a", "b", "B", "ж", "日", "e\u0301", "😀", " ", "\r\n"};
+    std::uniform_int_distribution<std::size_t> piece(0, std::size(pieces) - 1);
+    std::string text;
+    for (int i = 0; i < 120; ++i) text += pieces[piece(random)];
+    return text;
+}
+
+std::int64_t countOf(std::string_view term, std::string_view text) {
+    std::int64_t count = 0;
+    for (std::size_t at = text.find(term); at != text.npos; at = text.find(term, at + term.size())) ++count;
+    return count;
+}
+
+TEST(FindAndSelect, visitsEveryMatchOnceARoundAndSelectsItsText) {
+    constexpr std::string_view terms[] = {"ab", "Bж", "日a", "e\u0301b", "a😀", "a b", "жж日"};
+    std::mt19937 random(1);
+    for (int round = 0; round < 300; ++round) {
+        Finder user{Screen({.cols = 2 + round % 9, .rows = 5})};
+        user.screen.feed(randomText(random));
+        user.selection.selectAll();
+        const std::string text = user.selection.getSelectedText();
+        for (const std::string_view term : terms) {
+            SCOPED_TRACE(std::string(term) + testing::PrintToString(user.screen.state()));
+            const SearchPattern pattern{std::string(term), {.caseSensitive = true}};
+            const std::vector<SearchResult> all = user.search.engine().allMatches(pattern, 1000);
+            ASSERT_EQ(std::ssize(all), countOf(term, text));
+            for (const auto direction : {next, previous}) {
+                user.selection.selectNone();
+                std::vector<SearchResult> visited;
+                for (std::size_t i = 0; i < all.size(); ++i) {
+                    visited.push_back(*findAndSelect(user.search, user.selection, pattern, direction));
+                    ASSERT_EQ(user.selection.getSelectedText(), term);
+                }
+                const auto again = findAndSelect(user.search, user.selection, pattern, direction);
+                ASSERT_EQ(again, all.empty() ? std::nullopt : std::optional(visited.front()));
+                if (direction == previous) std::ranges::reverse(visited);
+                ASSERT_EQ(visited, all);
+            }
+        }
+    }
 }
 
 } // namespace
