@@ -68,8 +68,8 @@ bool isUnsafe(char32_t character) {
 /// "example.com:8080" and "main.cpp:12:5" look like a scheme with something behind it.
 bool isHostOrFileWithNumbers(const Url& url, std::string_view link) {
     if (!url.scheme.contains('.')) return false;
-    static const auto expression = platform::Regex::compile("^[^:]+:[0-9]+(?::[0-9]+)?$");
-    return expression->matcher(platform::utf16FromUtf8(link)).find();
+    static const auto expression = platform::Regex::compile("^[^:]+:[0-9]+(?::[0-9]+)?$").value();
+    return expression.matcher(platform::utf16FromUtf8(link)).find();
 }
 
 /// Without "." and "..", and without a slash at the end.
