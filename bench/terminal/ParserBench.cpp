@@ -1,4 +1,4 @@
-#include "bench/terminal/Streams.h"
+#include "bench/streams/Streams.h"
 #include "engine/terminal/EscapeSequenceParser.h"
 
 #include <algorithm>

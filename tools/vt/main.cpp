@@ -1,4 +1,5 @@
 #include "platform/Log.h"
+#include "tools/vt/Bench.h"
 #include "tools/vt/Command.h"
 #include "tools/vt/Keys.h"
 #include "tools/vt/Link.h"
@@ -17,6 +18,7 @@ using vt::Command;
 
 /// Each command stands in a file of its own.
 const std::vector<Command> commands{
+    vt::bench,
     vt::keys,
     vt::link,
     vt::run,
