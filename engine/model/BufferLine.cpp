@@ -1,6 +1,7 @@
 #include "engine/model/BufferLine.h"
 
 #include "engine/model/Buffer.h"
+#include "engine/model/CellStores.h"
 #include "engine/model/Identity.h"
 #include "platform/Check.h"
 #include "platform/Log.h"
@@ -67,10 +68,11 @@ BufferLine::BufferLine(const BufferLine& other)
 }
 
 void BufferLine::recycle(const Blank& blank) {
-    if (blank.fill == tailBlank_)
-        for (std::int64_t column = usedStart_; column < usedLength_; ++column) cells_[column] = blank.fill;
-    else
-        std::fill_n(cells_.get(), count_, blank.fill);
+    const ColumnRange stale = blank.fill == tailBlank_
+                                  ? ColumnRange{usedStart_, std::max(usedStart_, usedLength_)}
+                                  : ColumnRange{0, count_};
+    CellStores::best.fill(cells_.get() + stale.start, static_cast<std::size_t>(stale.end - stale.start),
+                          blank.fill);
     tailBlank_ = blank.fill;
     usedStart_ = count_;
     usedLength_ = 0;
@@ -161,8 +163,7 @@ void BufferLine::deleteCells(Shift shift, PackedCell fill) {
     shiftSemanticMarks({shift.column, -count, end - 1});
 }
 
-void BufferLine::clearWidePair(std::int64_t column) {
-    if (column <= 0 || column > count_ || !cells_[column - 1].isWide()) return;
+void BufferLine::blankWidePair(std::int64_t column) {
     const bool hasTail = column < count_ && cells_[column].isSpacerTail();
     PackedCell* lead = edit({column - 1, hasTail ? column + 1 : column});
     lead[0] = lead[0].withoutText();

@@ -80,6 +80,14 @@ class BufferLine {
         return cells_.get() + range.start;
     }
 
+    /// The same for a number of cells that shows only while they are written: `write` returns it.
+    template <typename Write>
+    std::int64_t editFrom(std::int64_t start, Write write) {
+        const std::int64_t count = write(cells_.get() + start);
+        if (count > 0) edit({start, start + count});
+        return count;
+    }
+
     /// The last cell answers for columns beyond the end.
     CharData charData(std::int64_t column) const;
     void setCharData(std::int64_t column, const CharData& data);
@@ -109,7 +117,14 @@ class BufferLine {
     void deleteCells(Shift shift, PackedCell fill);
 
     /// Blanks the wide character that has its halves on both sides of the column's left edge.
-    void clearWidePair(std::int64_t column);
+    void clearWidePair(std::int64_t column) {
+        if (column > 0 && column <= count_ && cells_[column - 1].isWide()) blankWidePair(column);
+    }
+
+    /// Blanks the second half of a wide character whose first half was written over.
+    void clearLoneTail(std::int64_t column) {
+        if (column < count_ && cells_[column].isSpacerTail()) cells_[column] = cells_[column].withoutText();
+    }
 
     void resize(std::int64_t cols, PackedCell fill);
     /// Another text, with empty cells after it up to the new width.
@@ -208,6 +223,7 @@ class BufferLine {
         usedStart_ = std::min(usedStart_, range.start);
         usedLength_ = std::max(usedLength_, range.end);
     }
+    void blankWidePair(std::int64_t column);
     void moveCells(std::int64_t from, std::int64_t to, std::int64_t count);
     void setMarks(std::vector<SemanticMark> marks);
     void shiftSemanticMarks(Shift shift);

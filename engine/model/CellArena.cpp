@@ -161,6 +161,11 @@ char32_t CellArena::leadingScalar(PackedCell cell) const {
     return stored ? stored->front() : 0;
 }
 
+char32_t CellArena::lastScalar(PackedCell cell) const {
+    const std::u32string_view cluster = clusterScalars(cell);
+    return cluster.empty() ? leadingScalar(cell) : cluster.back();
+}
+
 std::string CellArena::text(PackedCell cell) const {
     if (cell.kind() != PackedCell::Kind::cluster) {
         const char32_t scalar = leadingScalar(cell);

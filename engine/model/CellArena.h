@@ -82,6 +82,13 @@ class CellArena {
     std::u32string scalars(PackedCell cell) const;
     /// The first scalar, 0 for a blank.
     char32_t leadingScalar(PackedCell cell) const;
+    char32_t lastScalar(PackedCell cell) const;
+    /// The arena's own copy; nothing for a cell of less than two scalars.
+    std::u32string_view clusterScalars(PackedCell cell) const {
+        const std::u32string* stored =
+            cell.kind() == PackedCell::Kind::cluster ? cluster(cell.value()) : nullptr;
+        return stored ? std::u32string_view(*stored) : std::u32string_view();
+    }
     std::string text(PackedCell cell) const;
 
     // Copies to read from while the arena goes on growing.

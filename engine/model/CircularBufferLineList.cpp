@@ -41,7 +41,7 @@ BufferLine& CircularBufferLineList::append(const BufferLine::Blank& blank) {
 BufferLine& CircularBufferLineList::insert(std::int64_t row, const BufferLine::Blank& blank) {
     if (isFull()) --row;
     BufferLine& line = append(blank);
-    rotateDown({row, count_ - 1});
+    if (row < count_ - 1) rotateDown({row, count_ - 1});
     return line;
 }
 

@@ -64,6 +64,10 @@ struct PackedCell {
     }
     constexpr PackedCell withoutText() const { return {raw & ~(textMask | widthMask)}; }
 
+    /// The first half of a wide character, made of a narrow one.
+    constexpr PackedCell asWide() const {
+        return {raw | static_cast<std::uint64_t>(WidthState::wide) << widthShift};
+    }
     /// The second half of this wide cell.
     constexpr PackedCell spacerTail() const { return withText(Kind::scalar, 0, WidthState::spacerTail); }
 

@@ -127,19 +127,26 @@ void cmdCsiM(Terminal& terminal, const CsiParameters& parameters, std::string_vi
 }
 
 void Terminal::setCurrentAttribute(const Attribute& attribute) {
-    if (attribute == pen.attribute) return;
-    const std::shared_ptr<CellArena> formerArena = arena_;
+    const std::optional<std::uint16_t> id = arena_->internAttribute(attribute);
+    if (!id) return setAttributeInFullArena(attribute);
+    const bool changesErase = attribute.bg != pen.attribute.bg;
+    pen.attribute = attribute;
+    pen.styleID = *id;
+    if (changesErase) renewEraseCells();
+}
+
+/// Falls back to the default attribute when no room can be made.
+void Terminal::setAttributeInFullArena(const Attribute& attribute) {
     const std::optional<std::uint16_t> id = internStyle(attribute);
-    const bool changesErase = attribute.bg != pen.attribute.bg || arena_ != formerArena;
     pen.attribute = id ? attribute : Attribute{};
     pen.styleID = id.value_or(0);
-    if (!changesErase && id) return;
+    renewEraseCells();
+}
 
+void Terminal::renewEraseCells() {
     pen.eraseAttribute = {};
     pen.eraseAttribute.bg = pen.attribute.bg;
-    const std::uint16_t eraseID = pen.eraseAttribute == pen.attribute
-                                      ? pen.styleID
-                                      : arena_->internAttribute(pen.eraseAttribute).value_or(0);
+    const std::uint16_t eraseID = arena_->internAttribute(pen.eraseAttribute).value_or(0);
     pen.eraseBlank = PackedCell::decorated({.attribute = eraseID});
     pen.eraseSpace = pen.eraseBlank.withText(PackedCell::Kind::scalar, ' ', WidthState::narrow);
 }

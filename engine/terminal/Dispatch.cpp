@@ -31,6 +31,10 @@ constexpr ControlRow controls[] = {
     {0x88, cmdTabSet},         // HTS
 };
 
+void unknownControl(Terminal& terminal) {
+    terminal.logInfo("Cobaltine: Unknown EXECUTE code");
+}
+
 struct EscRow {
     std::string_view collect;
     char final;
@@ -161,14 +165,20 @@ CsiFunction* find(char final, std::string_view collect) {
     return row == last ? ignore : row->function;
 }
 
-/// The functions of the sequences that collected nothing, by the final byte: nearly all that programs send.
+} // namespace
+
+const std::array<EscFunction*, 256> controlFunctions = [] {
+    std::array<EscFunction*, 256> functions;
+    functions.fill(unknownControl);
+    for (const ControlRow& row : controls) functions[row.control] = row.function;
+    return functions;
+}();
+
 const std::array<CsiFunction*, 128> plainSequences = [] {
     std::array<CsiFunction*, 128> functions{};
     for (std::size_t i = 0; i < functions.size(); ++i) functions[i] = find(static_cast<char>(i), "");
     return functions;
 }();
-
-} // namespace
 
 std::string byteList(std::string_view bytes) {
     std::string list = "[";
@@ -188,15 +198,6 @@ std::string parameterList(const CsiParameters& parameters) {
     return list + "]";
 }
 
-void executeControl(Terminal& terminal, std::uint8_t control) {
-    const auto row = std::ranges::find(controls, control, &ControlRow::control);
-    if (row == std::end(controls)) {
-        terminal.logInfo("Cobaltine: Unknown EXECUTE code");
-    } else {
-        row->function(terminal);
-    }
-}
-
 void escDispatch(Terminal& terminal, std::string_view collect, char final) {
     for (const EscRow& row : escapes) {
         if (row.final != final || row.collect != collect) continue;
@@ -214,15 +215,11 @@ void escDispatch(Terminal& terminal, std::string_view collect, char final) {
                      " txt=" + byteList(collect));
 }
 
-void csiDispatch(Terminal& terminal, const CsiParameters& parameters, std::string_view collect, char final) {
-    CsiFunction* function =
-        collect.empty() ? plainSequences[static_cast<std::size_t>(final) & 127] : find(final, collect);
-    if (function) {
-        function(terminal, parameters, collect);
-    } else {
-        terminal.logInfo("Cobaltine: Unknown CSI Code (collect=" + byteList(collect) + " code=" + final +
-                         " pars=" + parameterList(parameters) + ")");
-    }
+void dispatchRareCsi(Terminal& terminal, const CsiParameters& parameters, std::string_view collect,
+                     char final) {
+    if (CsiFunction* function = find(final, collect)) return function(terminal, parameters, collect);
+    terminal.logInfo("Cobaltine: Unknown CSI Code (collect=" + byteList(collect) + " code=" + final +
+                     " pars=" + parameterList(parameters) + ")");
 }
 
 } // namespace cobaltine

@@ -53,12 +53,6 @@ void Terminal::deliverPendingScrollNotification() {
     if (std::exchange(hasPendingScrollNotification_, false)) scrollPositionChanged();
 }
 
-void Terminal::markRowDirty(std::int64_t row) {
-    const std::int64_t ringRow = row + buffer_->yDisp();
-    if (ringRow >= 0) dirtyRingRows_.add(ringRow);
-    if (row >= 0) dirtyRows_.add(row);
-}
-
 void Terminal::updateFullScreen() {
     refresh(0, rows_);
 }

@@ -5,6 +5,7 @@
 #include "engine/terminal/Terminal.h"
 
 #include <algorithm>
+#include <array>
 
 namespace cobaltine {
 
@@ -47,6 +48,21 @@ Decision decide(char32_t previous, char32_t next, int columns) {
     return oneCharacterIf(columns == 0);
 }
 
+/// The text of a cell and one scalar more, without the heap.
+class Scalars {
+  public:
+    Scalars(std::u32string_view cell, char32_t added) : size_(cell.size() + 1) {
+        std::ranges::copy(cell, scalars_.begin());
+        scalars_[cell.size()] = added;
+    }
+    std::u32string_view all() const { return {scalars_.data(), size_}; }
+    std::u32string_view before() const { return all().substr(0, size_ - 1); }
+
+  private:
+    std::array<char32_t, CellArena::maximumClusterLength + 1> scalars_;
+    std::size_t size_;
+};
+
 std::int64_t countCharacters(std::u32string_view scalars) {
     GraphemeBreaker breaker;
     return std::ranges::count_if(scalars, [&](char32_t scalar) { return breaker.breaksBefore(scalar); });
@@ -67,11 +83,11 @@ bool endsConjunct(std::u32string_view before) {
 }
 
 /// Whether a cell's text and one more scalar are one character to a reader.
-bool isOneCharacter(std::u32string_view before, char32_t next) {
-    if (countCharacters(std::u32string(before) + next) == 1) return true;
-    const ConjunctClass type = graphemeProperties(next).conjunct();
-    if (type == ConjunctClass::consonant) return endsConjunct(before);
-    return type != ConjunctClass::none && countCharacters(before) > 1;
+bool isOneCharacter(const Scalars& scalars) {
+    if (countCharacters(scalars.all()) == 1) return true;
+    const ConjunctClass type = graphemeProperties(scalars.all().back()).conjunct();
+    if (type == ConjunctClass::consonant) return endsConjunct(scalars.before());
+    return type != ConjunctClass::none && countCharacters(scalars.before()) > 1;
 }
 
 /// Changes the character that stands before the cursor.
@@ -87,7 +103,12 @@ class CharacterBeforeCursor {
 
     /// Text never joins the line above.
     bool exists() const { return column_ >= 0 && cell().hasCharacter() && !cell().isSpacerTail(); }
-    std::u32string scalars() const { return line_.arena()->scalars(cell()); }
+    char32_t lastScalar() const { return line_.arena()->lastScalar(cell()); }
+    Scalars scalarsWith(char32_t added) const {
+        const char32_t single = line_.arena()->leadingScalar(cell());
+        const std::u32string_view cluster = line_.arena()->clusterScalars(cell());
+        return {cluster.empty() ? std::u32string_view(&single, 1) : cluster, added};
+    }
     bool isWide() const { return cell().isWide(); }
 
     void setText(std::u32string_view scalars) { store(withText(scalars, cell().widthState())); }
@@ -142,13 +163,19 @@ class CharacterBeforeCursor {
 
 } // namespace
 
-bool standsAlone(char32_t scalar) {
-    constexpr GraphemeProperties ordinary{0}, hangulLV{4}, hangulLVT{5}, consonant{0x40};
-    const GraphemeProperties properties = graphemeProperties(scalar);
-    const bool isLetter = properties == ordinary || properties == hangulLV || properties == hangulLVT ||
-                          properties == consonant;
-    return isLetter && !isRegionalIndicator(scalar) && !isEmojiModifier(scalar) &&
-           UnicodeUtil::columns(UnicodeUtil::widthClass(scalar)) > 0;
+const std::array<std::uint8_t, 0x800> columnsOfShortScalars = [] {
+    std::array<std::uint8_t, 0x800> columns{};
+    for (char32_t scalar = 0; scalar < columns.size(); ++scalar)
+        if (isOrdinary(graphemeProperties(scalar)))
+            columns[scalar] =
+                static_cast<std::uint8_t>(UnicodeUtil::columns(UnicodeUtil::widthClass(scalar)));
+    return columns;
+}();
+
+bool mayContinueCharacter(Terminal& terminal) {
+    if (terminal.cursorStartsNewGrapheme) return false;
+    const CharacterBeforeCursor character(terminal);
+    return character.exists() && !isOrdinary(graphemeProperties(character.lastScalar()));
 }
 
 bool mayJoin(char32_t previous, char32_t next) {
@@ -159,22 +186,23 @@ bool joinScalar(Terminal& terminal, char32_t scalar, int columns) {
     if (columns > 0 && std::exchange(terminal.cursorStartsNewGrapheme, false)) return false;
     CharacterBeforeCursor character(terminal);
     if (!character.exists()) return false;
-    std::u32string scalars = character.scalars();
-    const char32_t previous = scalars.back();
+    const char32_t previous = character.lastScalar();
     const Decision decision = decide(previous, scalar, columns);
     if (decision == Decision::separate) return false;
-    if (decision == Decision::joinIfOneCharacter && !isOneCharacter(scalars, scalar)) return false;
-    if (scalars.size() >= CellArena::maximumClusterLength) return columns == 0;
+    const Scalars scalars = character.scalarsWith(scalar);
+    if (decision == Decision::joinIfOneCharacter && !isOneCharacter(scalars)) return false;
+    if (scalars.all().size() > CellArena::maximumClusterLength) return columns == 0;
 
     const bool selectsForm = scalar == textSelector || scalar == emojiSelector;
     if (selectsForm && !UnicodeUtil::tableContains(previous, UnicodeUtil::emojiVariationBases)) return true;
-    scalars += scalar;
+    if (!terminal.buffer().cellArena()->internGrapheme(scalars.all()))
+        terminal.makeRoomInArena(terminal.pen.attribute);
     if (scalar == textSelector) {
-        character.narrow(scalars);
+        character.narrow(scalars.all());
     } else if (!character.isWide() && UnicodeUtil::isWideningPair(previous, scalar)) {
-        character.widen(scalars);
+        character.widen(scalars.all());
     } else {
-        character.setText(scalars);
+        character.setText(scalars.all());
     }
     return true;
 }

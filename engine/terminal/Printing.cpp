@@ -1,5 +1,6 @@
 #include "engine/terminal/Printing.h"
 
+#include "engine/model/CellStores.h"
 #include "engine/model/CharSets.h"
 #include "engine/model/UnicodeUtil.h"
 #include "engine/reports/OscServices.h"
@@ -9,8 +10,6 @@
 #include "engine/terminal/Utf8.h"
 
 #include <algorithm>
-#include <array>
-#include <span>
 
 namespace cobaltine {
 
@@ -39,16 +38,6 @@ WrapCause wrapCause(Buffer& buffer) {
     return isScreenEdge ? WrapCause::screenEdge : WrapCause::soft;
 }
 
-/// The cells of the cursor line from the cursor on, free to be written over.
-PackedCell* cellsAtCursor(Buffer& buffer, std::int64_t count) {
-    const std::int64_t row = buffer.yBase() + buffer.y();
-    if (buffer.hasAnyImages()) buffer.lines().clearImages(row);
-    BufferLine& line = buffer.lines()[row];
-    line.clearWidePair(buffer.x());
-    line.clearWidePair(buffer.x() + count);
-    return line.edit({buffer.x(), buffer.x() + count});
-}
-
 /// Takes the cursor past what was written. At the edge it stays and waits to wrap.
 void advance(Buffer& buffer, std::int64_t count, std::int64_t edge) {
     const std::int64_t last = buffer.x() + count - 1;
@@ -57,143 +46,181 @@ void advance(Buffer& buffer, std::int64_t count, std::int64_t edge) {
     buffer.setPendingWrap(fillsRow);
 }
 
-/// Prints row by row. `fit(done, room)` says how many of the cells from `done` on go into so many columns,
-/// `write(cells, done, count)` stores them. Returns how many were printed; the rest is for `printCell`.
-template <typename Fit, typename Write>
-std::int64_t printRun(Terminal& terminal, std::int64_t count, Fit fit, Write write) {
+/// The cursor line, free to be written on.
+[[gnu::always_inline]] inline BufferLine& lineToPrintOn(Buffer& buffer) {
+    if (buffer.hasAnyImages()) buffer.lines().clearImages(buffer.yBase() + buffer.y());
+    BufferLine& line = buffer.cursorLine();
+    line.clearWidePair(buffer.x());
+    return line;
+}
+
+/// Bulk printing goes row by row, and leaves insertion and a row without wrap-around to `printCell`.
+bool takesRuns(Terminal& terminal) {
     Buffer& buffer = terminal.buffer();
-    if (buffer.insertMode) return 0;
-    std::int64_t done = 0;
-    while (done < count) {
-        if (buffer.pendingWrap()) {
-            if (!buffer.wraparound) break;
-            wrapLine(terminal, wrapCause(buffer));
-        }
-        const std::int64_t edge = rightEdge(buffer);
-        const std::int64_t fitting = fit(done, edge - buffer.x() + 1);
-        if (fitting == 0) break;
-        write(cellsAtCursor(buffer, fitting), done, fitting);
-        advance(buffer, fitting, edge);
-        done += fitting;
-    }
-    return done;
-}
-
-/// Prints ASCII characters, each of which takes a copy of the pen's cell.
-std::int64_t printAscii(Terminal& terminal, Bytes text, PackedCell pen) {
-    const auto count = static_cast<std::int64_t>(text.size());
-    return printRun(
-        terminal, count, [&](std::int64_t done, std::int64_t room) { return std::min(count - done, room); },
-        [&](PackedCell* cells, std::int64_t done, std::int64_t fitting) {
-            for (std::int64_t i = 0; i < fitting; ++i)
-                cells[i].raw = pen.raw | std::uint64_t{text[done + i]} << PackedCell::valueShift;
-        });
-}
-
-/// Prints ready cells. A wide character comes as its two halves.
-std::int64_t printCells(Terminal& terminal, std::span<const PackedCell> run) {
-    const auto count = std::ssize(run);
-    return printRun(
-        terminal, count,
-        [&](std::int64_t done, std::int64_t room) {
-            const std::int64_t fitting = std::min(count - done, room);
-            return run[done + fitting - 1].isWide() ? fitting - 1 : fitting;
-        },
-        [&](PackedCell* cells, std::int64_t done, std::int64_t fitting) {
-            std::ranges::copy(run.subspan(done, fitting), cells);
-        });
+    if (buffer.insertMode) return false;
+    if (!buffer.pendingWrap()) return true;
+    if (buffer.wraparound) wrapLine(terminal, wrapCause(buffer));
+    return buffer.wraparound;
 }
 
 /// An empty cell that looks like what is printed now.
 PackedCell penCell(Terminal& terminal) {
     const Buffer& buffer = terminal.buffer();
+    const std::uint16_t payload =
+        terminal.hyperlinks.active ? resolveActiveHyperlinkPayloadCode(terminal) : std::uint16_t{0};
     return PackedCell::decorated({.attribute = terminal.pen.styleID,
-                                  .payload = terminal.hyperlinks.active
-                                                 ? resolveActiveHyperlinkPayloadCode(terminal)
-                                                 : std::uint16_t{0},
+                                  .payload = payload,
                                   .content = buffer.semantics.content,
                                   .isProtected = buffer.characterProtection});
+}
+
+void writeAscii(Buffer& buffer, Bytes text, PackedCell pen) {
+    const std::int64_t end = buffer.x() + std::ssize(text);
+    BufferLine& line = lineToPrintOn(buffer);
+    line.clearWidePair(end);
+    CellStores::best.printBytes(line.edit({buffer.x(), end}), text.data(), text.size(), pen);
+}
+
+/// Returns how many characters were printed; the rest is for `printCell`.
+[[gnu::noinline]] std::size_t printAscii(Terminal& terminal, Bytes text) {
+    Buffer& buffer = terminal.buffer();
+    const PackedCell pen = penCell(terminal);
+    std::size_t done = 0;
+    while (done < text.size() && takesRuns(terminal)) {
+        const std::int64_t edge = rightEdge(buffer);
+        const std::int64_t count = std::min<std::int64_t>(text.size() - done, edge - buffer.x() + 1);
+        writeAscii(buffer, text.subspan(done, static_cast<std::size_t>(count)), pen);
+        advance(buffer, count, edge);
+        done += static_cast<std::size_t>(count);
+    }
+    return done;
+}
+
+/// 0 when the character can't be part of a run.
+int columnsInRun(const Utf8Character& character) {
+    return character.isByte ? 0 : columnsAlone(character.scalar);
 }
 
 /// Prints text that is more than plain ASCII.
 class TextPrinter {
   public:
     explicit TextPrinter(Terminal& terminal)
-        : terminal_(terminal), charset_(terminal.charsets.active), pen_(penCell(terminal)) {}
+        : terminal_(terminal),
+          buffer_(terminal.buffer()),
+          charset_(terminal.charsets.active),
+          pen_(penCell(terminal)) {}
 
     void print(Bytes text) {
-        while (!text.empty()) {
-            printRun(text);
-            if (!text.empty()) printCharacter(text);
-        }
+        while (!text.empty())
+            if (!printRun(text)) printCharacter(text);
     }
 
   private:
-    /// Takes characters off the text that get cells of their own, whatever they stand beside.
-    void printRun(Bytes& text) {
-        std::array<PackedCell, 256> storage;
-        std::size_t count = 0;
-        while (!text.empty() && count + 2 <= storage.size()) {
-            const Utf8Character next = decodeUtf8(text);
-            // What comes first may still join the text on the screen.
-            if (!next.isByte && (count == 0 || !standsAlone(next.scalar))) break;
-            text = text.subspan(next.length);
-            const char32_t scalar = next.isByte ? translated(next.scalar) : next.scalar;
-            const int width = columns(scalar);
-            if (width > 0) storage[count++] = cell(scalar, width);
-            if (width > 1) storage[count++] = storage[count - 1].spacerTail();
-        }
-        if (count == 0) return;
+    /// Takes characters off the text that get cells of their own, whatever they stand beside, as far as the
+    /// row has room. False when there is none.
+    bool printRun(Bytes& text) {
+        // Judged before the cursor may leave the row: what joins, joins there.
+        if (text[0] >= 0x7F && (columnsInRun(decodeUtf8(text)) == 0 || mayContinueCharacter(terminal_)))
+            return false;
+        if (!takesRuns(terminal_)) return false;
+        const std::int64_t edge = rightEdge(buffer_);
+        BufferLine& line = lineToPrintOn(buffer_);
+        const std::int64_t count = line.editFrom(
+            buffer_.x(), [&](PackedCell* cells) { return write(text, cells, edge - buffer_.x() + 1); });
+        if (count == 0) return false;
+        line.clearLoneTail(buffer_.x() + count);
+        advance(buffer_, count, edge);
         terminal_.cursorStartsNewGrapheme = false;
-        const std::span<const PackedCell> cells = std::span(storage).first(count);
-        for (const PackedCell cell : cells.subspan(printCells(terminal_, cells)))
-            if (!cell.isSpacerTail()) printCell(terminal_, cell);
+        return true;
+    }
+
+    std::int64_t write(Bytes& text, PackedCell* const cells, std::int64_t room) const {
+        const std::uint8_t* at = text.data();
+        const std::uint8_t* const end = at + text.size();
+        PackedCell* cell = cells;
+        PackedCell* const edge = cells + room;
+        while (at != end && cell != edge) {
+            if (*at < 0x7F) {
+                *cell++ = narrow(translated(*at++));
+                continue;
+            }
+            const Utf8Character next = decodeUtf8({at, end});
+            const int columns = columnsInRun(next);
+            if (columns == 0 || columns > edge - cell) break;
+            at += next.length;
+            *cell = narrow(next.scalar);
+            if (columns == 2) {
+                *cell = cell->asWide();
+                cell[1] = cell->spacerTail();
+            }
+            cell += columns;
+        }
+        text = {at, end};
+        return cell - cells;
     }
 
     void printCharacter(Bytes& text) {
         const Utf8Character next = decodeUtf8(text);
         text = text.subspan(next.length);
-        if (UnicodeUtil::widthClass(next.scalar) == UnicodeUtil::WidthClass::notPrintable) return;
-        const int width = columns(next.scalar);
-        if (joinScalar(terminal_, next.scalar, width)) return;
-        if (width > 0) printCell(terminal_, cell(next.scalar, width));
+        const char32_t scalar = next.isByte ? translated(next.scalar) : next.scalar;
+        const UnicodeUtil::WidthClass width = UnicodeUtil::widthClass(scalar);
+        if (width == UnicodeUtil::WidthClass::notPrintable) return;
+        const bool isNarrowFlagHalf =
+            UnicodeUtil::isRegionalIndicator(scalar) &&
+            terminal_.options().regionalIndicatorWidth == RegionalIndicatorWidth::narrow;
+        const int columns = isNarrowFlagHalf ? 1 : UnicodeUtil::columns(width);
+        if (!next.isByte && joinScalar(terminal_, scalar, columns)) {
+            pen_ = penCell(terminal_); // styles may have got new numbers
+            return;
+        }
+        if (columns == 0) return;
+        terminal_.cursorStartsNewGrapheme = false;
+        printCell(terminal_, pen_.withText(PackedCell::Kind::scalar, scalar,
+                                           columns == 2 ? WidthState::wide : WidthState::narrow));
     }
 
-    char32_t translated(char32_t scalar) const {
-        if (!charset_ || scalar >= 0x7F) return scalar;
-        const char16_t replacement = (*charset_)[scalar];
-        return replacement != 0 ? replacement : scalar;
+    char32_t translated(std::uint32_t byte) const {
+        if (!charset_ || byte >= 0x7F) return byte;
+        const char16_t replacement = (*charset_)[byte];
+        return replacement != 0 ? replacement : byte;
     }
 
-    int columns(char32_t scalar) const {
-        if (UnicodeUtil::isRegionalIndicator(scalar) &&
-            terminal_.options().regionalIndicatorWidth == RegionalIndicatorWidth::narrow)
-            return 1;
-        return UnicodeUtil::columns(UnicodeUtil::widthClass(scalar));
-    }
-
-    PackedCell cell(char32_t scalar, int width) const {
-        return pen_.withText(PackedCell::Kind::scalar, scalar,
-                             width == 2 ? WidthState::wide : WidthState::narrow);
+    PackedCell narrow(char32_t scalar) const {
+        return {pen_.raw | std::uint64_t{scalar} << PackedCell::valueShift};
     }
 
     Terminal& terminal_;
+    Buffer& buffer_;
     const CharSet* charset_;
     PackedCell pen_;
 };
+
+/// Apart, so that plain text doesn't pay for its stack frame.
+[[gnu::noinline]] void printAnyText(Terminal& terminal, Bytes text) {
+    terminal.markRowDirty(terminal.buffer().y());
+    TextPrinter(terminal).print(text);
+    terminal.markRowDirty(terminal.buffer().y());
+}
 
 } // namespace
 
 void printText(Terminal& terminal, Bytes text, std::size_t ascii) {
     if (!terminal.charsets.active && ascii > 0) {
-        const std::int64_t printed = printAscii(terminal, text.first(ascii), penCell(terminal));
+        Buffer& buffer = terminal.buffer();
+        const std::int64_t end = buffer.x() + static_cast<std::int64_t>(ascii);
+        std::size_t printed = ascii;
+        // Most runs end before the edge, and need no look at the next row.
+        if (end <= margin(buffer) && !buffer.pendingWrap() && !buffer.insertMode) {
+            writeAscii(buffer, text.first(ascii), penCell(terminal));
+            buffer.setX(end);
+        } else {
+            printed = printAscii(terminal, text.first(ascii));
+        }
         if (printed > 0) terminal.cursorStartsNewGrapheme = false;
+        if (printed == text.size()) return;
         text = text.subspan(printed);
     }
-    if (text.empty()) return;
-    terminal.markRowDirty(terminal.buffer().y());
-    TextPrinter(terminal).print(text);
-    terminal.markRowDirty(terminal.buffer().y());
+    printAnyText(terminal, text);
 }
 
 void printCell(Terminal& terminal, PackedCell cell) {
@@ -218,7 +245,9 @@ void printCell(Terminal& terminal, PackedCell cell) {
 
     const std::int64_t edge = rightEdge(buffer);
     if (buffer.insertMode) shiftForInsertion(buffer, width, cell);
-    PackedCell* cells = cellsAtCursor(buffer, width);
+    BufferLine& line = lineToPrintOn(buffer);
+    line.clearWidePair(buffer.x() + width);
+    PackedCell* cells = line.edit({buffer.x(), buffer.x() + width});
     cells[0] = cell;
     if (cell.isWide()) cells[1] = cell.spacerTail();
     advance(buffer, width, edge);

@@ -3,7 +3,7 @@
 #include "engine/terminal/Terminal.h"
 
 #include <algorithm>
-#include <bitset>
+#include <vector>
 
 namespace cobaltine {
 
@@ -130,33 +130,55 @@ bool Terminal::makeRoomInArena(const Attribute& wanted) {
     return styleReclamationRetryBytes_ == 0 && reclaimStyles(wanted);
 }
 
+namespace {
+
+/// The numbers of an arena that cells still hold.
+struct UsedNumbers {
+    explicit UsedNumbers(const CellArena& arena)
+        : attributes(static_cast<std::size_t>(arena.attributeCount())),
+          clusters(static_cast<std::size_t>(arena.graphemeCount() + 1)) {}
+
+    void add(const BufferLine& line) {
+        add(line.tailBlankCell());
+        for (const PackedCell cell : line.cells()) add(cell);
+    }
+    void add(PackedCell cell) {
+        attributes[cell.attribute()] = true;
+        if (cell.kind() == PackedCell::Kind::cluster) clusters[cell.value()] = true;
+    }
+
+    std::vector<bool> attributes;
+    std::vector<bool> clusters;
+};
+
+/// Whether a full table would have a quarter of its room again.
+bool isWorthRebuilding(std::int64_t count, std::int64_t capacity, const std::vector<bool>& used) {
+    return count >= capacity && std::ranges::count(used.begin() + 1, used.end(), true) <= 3 * capacity / 4;
+}
+
+} // namespace
+
 bool Terminal::reclaimStyles(const Attribute& wanted) {
-    const std::int64_t capacity = arena_->capacity().attributes;
-    std::bitset<65'536> used;
-    used.set(0);
+    const CellArena::Capacity capacity = arena_->capacity();
+    UsedNumbers used(*arena_);
     std::int64_t largestBuffer = 0;
     for (Buffer* buffer : {normalBuffer_.get(), altBuffer_.get()}) {
         CircularBufferLineList& lines = buffer->lines();
-        for (std::int64_t row = 0; row < lines.count(); ++row) {
-            const BufferLine& line = lines[row];
-            used.set(line.tailBlankCell().attribute());
-            for (const PackedCell cell : line.cells()) used.set(cell.attribute());
-        }
+        for (std::int64_t row = 0; row < lines.count(); ++row) used.add(lines[row]);
         largestBuffer = std::max(largestBuffer, lines.count() * buffer->cols());
     }
-    const auto count = static_cast<std::int64_t>(used.count());
-    if (count - 1 > 3 * capacity / 4 || count >= capacity) {
+    if (!isWorthRebuilding(arena_->attributeCount() - 1, capacity.attributes, used.attributes) &&
+        !isWorthRebuilding(arena_->graphemeCount(), capacity.graphemes, used.clusters)) {
         styleReclamationRetryBytes_ = std::clamp<std::int64_t>(largestBuffer, 65'536, 1'048'576);
         return false;
     }
 
-    arena_ = std::make_shared<CellArena>(arena_->capacity());
+    arena_ = std::make_shared<CellArena>(capacity);
     arena_->internAttribute(wanted);
-    Attribute erased;
-    erased.bg = wanted.bg;
-    arena_->internAttribute(erased);
     normalBuffer_->rebindCells(arena_);
     altBuffer_->rebindCells(arena_);
+    pen.styleID = arena_->internAttribute(pen.attribute).value_or(0);
+    renewEraseCells();
     refresh(0, rows_ - 1);
     return true;
 }

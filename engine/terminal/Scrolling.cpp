@@ -50,7 +50,7 @@ void scrollIntoScrollback(Terminal& terminal, RowRange region, const BufferLine:
     CircularBufferLineList& lines = buffer.lines();
     const std::int64_t last = lines.count() - 1;
     const bool losesOldest = lines.isFull();
-    lines.insert(region.last + 1, blank);
+    region.last == last ? lines.append(blank) : lines.insert(region.last + 1, blank);
     if (!losesOldest) {
         buffer.setYBase(buffer.yBase() + 1);
     } else if (buffer.hasScrollback()) {

@@ -131,7 +131,11 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// The same as rows of the buffer, which scrolling leaves alone.
     std::optional<RowRange> getScrollInvariantUpdateRange();
     void clearUpdateRange();
-    void markRowDirty(std::int64_t row);
+    void markRowDirty(std::int64_t row) {
+        const std::int64_t ringRow = row + buffer_->yDisp();
+        if (ringRow >= 0) dirtyRingRows_.add(ringRow);
+        if (row >= 0) dirtyRows_.add(row);
+    }
     void updateFullScreen();
     void refresh(std::int64_t startRow, std::int64_t endRow);
     /// A picture of the screen for any thread. Takes the lock itself.
@@ -251,6 +255,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void resizeNormalBufferToCurrentGridIfNeeded();
     void resizeNormalBuffer(Buffer::Size size);
     bool reclaimStyles(const Attribute& wanted);
+    void setAttributeInFullArena(const Attribute& attribute);
+    void renewEraseCells();
 
     void deliverPendingScrollNotification();
     void reconcileSynchronizedOutputWatchdog();

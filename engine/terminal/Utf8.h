@@ -24,6 +24,9 @@ inline bool continuesUtf8(std::uint8_t byte) {
 inline Utf8Character decodeUtf8(Bytes text) {
     const std::uint8_t lead = text[0];
     if (lead < 0xC2 || lead > 0xF4) return {lead, 1, true};
+    // Most text beyond ASCII is this, and needs no loop.
+    if (lead < 0xE0 && text.size() > 1 && continuesUtf8(text[1]))
+        return {static_cast<char32_t>((lead & 0x1F) << 6 | (text[1] & 0x3F)), 2, false};
     const std::uint8_t wanted = lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
     char32_t scalar = lead & (0x7F >> wanted);
     std::uint8_t length = 1;

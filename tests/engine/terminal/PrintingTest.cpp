@@ -1,3 +1,4 @@
+#include "platform/Text.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
 using namespace cobaltine;
@@ -46,4 +47,45 @@ TEST(Printing, joinsWhatBelongsToOneCharacter) {
         {"no room for an emoji at the edge", "012345678\u2764\uFE0F", "012345678|~\u2764\uFE0F", {2, 1}},
     };
     expectScreens(cases);
+}
+
+TEST(Printing, obeysMarginsAndInsertion) {
+    const ScreenCase cases[] = {
+        {"text wraps at the margins", "\x1B[?69h\x1B[3;6s\x1B[1;3Habcdef", "  abcd|+  ef", {4, 1}},
+        {"right of the margin the edge counts", "\x1B[?69h\x1B[3;6s\x1B[1;8Habcd", "       abc|+  d", {3, 1}},
+        {"insertion moves text aside", "abc\x1B[4h\x1B[1;2Hxy", "axybc", {3, 0}},
+        {"up to the margin", "abcdef\x1B[?69h\x1B[1;4s\x1B[4h\x1B[1;2Hx", "axbcef", {2, 0}},
+        {"and not right of it", "abcdefgh\x1B[?69h\x1B[1;4s\x1B[4h\x1B[1;6Hx", "abcdexgh", {6, 0}},
+        {"without wrap-around the last column is written over", "\x1B[?7l0123456789ab", "012345678b", {9, 0}},
+        {"and a wide character finds no room there", "\x1B[?7l012345678漢", "012345678", {9, 0}},
+    };
+    expectScreens(cases);
+}
+
+TEST(Printing, boundsWhatOneCellHolds) {
+    Screen screen;
+    std::string marks = "e";
+    for (int i = 0; i < 60'000; ++i) marks += "\u0301";
+    screen.feed(marks).feed("x");
+    EXPECT_EQ(screen->getCharData({0, 0})->graphemeScalarValues.size(), CellArena::maximumClusterLength);
+    EXPECT_EQ(screen->getText({1, 0}), "x");
+    EXPECT_LE(screen->buffer().cellArena()->graphemeCount(), 64);
+}
+
+TEST(Printing, goesOnJoiningWhenAllClustersWereUsedOnce) {
+    Screen screen;
+    const auto joined = [&](char32_t first, char32_t second) {
+        std::string text;
+        platform::appendScalar(text, first);
+        platform::appendScalar(text, second);
+        return text;
+    };
+    screen.feed("\x1B[31mred\r\n");
+    // More pairs of letter and mark than the arena has numbers for.
+    for (char32_t letter = 0x4E00; letter < 0x4E00 + 700; ++letter)
+        for (char32_t mark = 0x0300; mark < 0x0300 + 100; ++mark) screen.feed("\r" + joined(letter, mark));
+    EXPECT_EQ(screen->getText({0, 1}), joined(0x4E00 + 699, 0x0300 + 99));
+    screen.feed("x");
+    EXPECT_EQ(screen->getCharData({2, 1})->attribute.fg, Attribute::Color::ansi256(1));
+    EXPECT_EQ(screen->getCharData({0, 0})->attribute.fg, Attribute::Color::ansi256(1));
 }
