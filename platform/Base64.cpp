@@ -39,11 +39,11 @@ std::string base64Encoded(std::string_view bytes) {
     return base64Encoded(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()));
 }
 
-std::optional<std::vector<std::uint8_t>> base64Decoded(std::string_view text) {
-    if (text.size() % 4 != 0) return std::nullopt;
-    std::size_t padding = 0;
-    while (padding < 2 && padding < text.size() && text[text.size() - 1 - padding] == '=') ++padding;
-    text.remove_suffix(padding);
+std::optional<std::vector<std::uint8_t>> base64Decoded(std::string_view text, Base64Padding padding) {
+    const bool isComplete = text.size() % 4 == 0;
+    const bool mayBeOpen = padding == Base64Padding::optional && text.size() % 4 != 1 && !text.ends_with('=');
+    if (!isComplete && !mayBeOpen) return std::nullopt;
+    for (int i = 0; i < 2 && text.ends_with('='); ++i) text.remove_suffix(1);
 
     std::vector<std::uint8_t> bytes;
     bytes.reserve(text.size() * 3 / 4);

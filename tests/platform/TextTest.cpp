@@ -24,6 +24,13 @@ TEST(Base64, refusesWhatIsNotExactlyRight) {
         EXPECT_FALSE(base64Decoded(text)) << text;
 }
 
+TEST(Base64, acceptsOpenGroupsWhenAsked) {
+    for (const char* text : {"", "Zg", "Zm8", "Zm9v", "Zg==", "Zm8="})
+        EXPECT_TRUE(base64Decoded(text, Base64Padding::optional)) << text;
+    for (const char* text : {"Z", "A", "Zg=", "Zh", "Zm9vA", "Zm9=", "=", "====", "Zm8=="})
+        EXPECT_FALSE(base64Decoded(text, Base64Padding::optional)) << text;
+}
+
 TEST(Text, replacesWhatIsIllFormedInEitherDirection) {
     EXPECT_EQ(utf16FromUtf8("aя😀"), u"aя😀");
     EXPECT_EQ(utf8FromUtf16(u"aя😀"), "aя😀");
