@@ -23,17 +23,11 @@ void oscProgramStatus(Terminal&, Bytes, std::uint8_t) {}
 std::optional<ProgressReport> parseProgressReport(Bytes) {
     return {};
 }
-std::unique_ptr<DcsHandler> makeDECRQSS(Terminal&) {
-    return nullptr;
-}
-std::unique_ptr<DcsHandler> makeXTGETTCAP(Terminal&) {
-    return nullptr;
-}
 std::uint16_t resolveActiveHyperlinkPayloadCode(Terminal&) {
     return 0;
 }
 void releaseHyperlinks(Terminal&) {}
-void clearProgramStatus(Terminal&) {}
+void clearProgramStatus(Terminal&, std::string_view) {}
 void resetMousePointerShapes(Terminal&) {}
 void resetSemanticPromptState(Terminal&, bool) {}
 void semanticNoteAlternateScreenSwitch(Terminal&) {}
