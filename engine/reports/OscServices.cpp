@@ -6,8 +6,6 @@ namespace cobaltine {
 
 // The services behind these calls are not there yet: nothing happens, and every question is answered "none".
 
-void oscChangeOrQueryColorIndex(Terminal&, Bytes) {}
-void oscResetColor(Terminal&, Bytes) {}
 void oscSetCurrentDocument(Terminal&, Bytes) {}
 void oscSetCurrentDirectory(Terminal&, Bytes) {}
 void oscHyperlink(Terminal&, Bytes) {}
@@ -16,8 +14,6 @@ void oscNotification(Terminal&, Bytes) {}
 void oscNotificationITerm2(Terminal&, Bytes) {}
 void osciTerm2(Terminal&, Bytes) {}
 void oscSemanticPrompt(Terminal&, Bytes) {}
-void oscSetColors(Terminal&, Bytes, int) {}
-void resetDynamicColor(Terminal&, bool) {}
 void oscMousePointerShape(Terminal&, Bytes, std::uint8_t) {}
 void oscProgramStatus(Terminal&, Bytes, std::uint8_t) {}
 std::optional<ProgressReport> parseProgressReport(Bytes) {
@@ -31,8 +27,6 @@ void clearProgramStatus(Terminal&, std::string_view) {}
 void resetMousePointerShapes(Terminal&) {}
 void resetSemanticPromptState(Terminal&, bool) {}
 void semanticNoteAlternateScreenSwitch(Terminal&) {}
-void reportColorScheme(Terminal&) {}
-void resetAllColors(Terminal&) {}
 
 void cmdSetShiftEscape(Terminal&, const CsiParameters&, std::string_view) {}
 

@@ -142,7 +142,7 @@ TEST(Modes, returnToTheirDefaultsBySoftReset) {
     host.feed("ab\033[2;3r\033[3;4H\033[4h\033[?1;6;45;66;67;69h\033[?7;25l\033[1;44m\033[1\"q\033(0\033["
               "62\"p\033[?1049h");
     host.feed("\033[2;3r\033[3;4H");
-    EXPECT_EQ(host.heardOf("\033[!p"), (Heard{"cursor shown"}));
+    EXPECT_EQ(host.heardOf("\033[!p"), (Heard{"colors", "cursor shown"}));
     EXPECT_EQ(host.repliesTo("\033[4$p"), "\033[4;2$y");
     for (const char* mode : {"1", "6", "45", "66", "67", "69"})
         EXPECT_EQ(host.report("?" + std::string(mode)), "\033[?" + std::string(mode) + ";2$y");
