@@ -6,19 +6,10 @@ namespace cobaltine {
 
 // The services behind these calls are not there yet: nothing happens, and every question is answered "none".
 
-void oscSetCurrentDocument(Terminal&, Bytes) {}
-void oscSetCurrentDirectory(Terminal&, Bytes) {}
 void oscHyperlink(Terminal&, Bytes) {}
-void oscClipboard(Terminal&, Bytes) {}
-void oscNotification(Terminal&, Bytes) {}
-void oscNotificationITerm2(Terminal&, Bytes) {}
-void osciTerm2(Terminal&, Bytes) {}
 void oscSemanticPrompt(Terminal&, Bytes) {}
 void oscMousePointerShape(Terminal&, Bytes, std::uint8_t) {}
 void oscProgramStatus(Terminal&, Bytes, std::uint8_t) {}
-std::optional<ProgressReport> parseProgressReport(Bytes) {
-    return {};
-}
 std::uint16_t resolveActiveHyperlinkPayloadCode(Terminal&) {
     return 0;
 }
