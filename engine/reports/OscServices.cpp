@@ -6,14 +6,9 @@ namespace cobaltine {
 
 // The services behind these calls are not there yet: nothing happens, and every question is answered "none".
 
-void oscHyperlink(Terminal&, Bytes) {}
 void oscSemanticPrompt(Terminal&, Bytes) {}
 void oscMousePointerShape(Terminal&, Bytes, std::uint8_t) {}
 void oscProgramStatus(Terminal&, Bytes, std::uint8_t) {}
-std::uint16_t resolveActiveHyperlinkPayloadCode(Terminal&) {
-    return 0;
-}
-void releaseHyperlinks(Terminal&) {}
 void clearProgramStatus(Terminal&, std::string_view) {}
 void resetMousePointerShapes(Terminal&) {}
 void resetSemanticPromptState(Terminal&, bool) {}

@@ -23,11 +23,12 @@ struct Hyperlinks {
 
     using Codes = std::bitset<65'536>;
     Codes held;
-    std::int64_t heldCount = 0;
-    std::int64_t collectAtCount = 1024;
+    static constexpr std::size_t leastCountToCollect = 1024;
+    /// With so many codes held, unused ones are released before the next is taken.
+    std::size_t collectAtCount = leastCountToCollect;
     std::int64_t linksUntilCollectRetry = 0;
 
-    /// The last links, so that the same address again gets the same code.
+    /// Links seen before, so that the same one again gets the same code.
     struct Known {
         std::string payload;
         std::uint16_t code = 0;
