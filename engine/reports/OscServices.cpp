@@ -14,6 +14,5 @@ void resetMousePointerShapes(Terminal&) {}
 void resetSemanticPromptState(Terminal&, bool) {}
 void semanticNoteAlternateScreenSwitch(Terminal&) {}
 
-void cmdSetShiftEscape(Terminal&, const CsiParameters&, std::string_view) {}
 
 } // namespace cobaltine
