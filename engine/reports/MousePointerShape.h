@@ -58,4 +58,7 @@ constexpr std::string_view name(MousePointerShape shape) {
     return mousePointerShapeNames[static_cast<std::size_t>(shape)];
 }
 
+/// By its name, or by one that X11 has for it.
+std::optional<MousePointerShape> mousePointerShape(std::string_view name);
+
 } // namespace cobaltine

@@ -7,10 +7,8 @@ namespace cobaltine {
 // The services behind these calls are not there yet: nothing happens, and every question is answered "none".
 
 void oscSemanticPrompt(Terminal&, Bytes) {}
-void oscMousePointerShape(Terminal&, Bytes, std::uint8_t) {}
 void oscProgramStatus(Terminal&, Bytes, std::uint8_t) {}
 void clearProgramStatus(Terminal&, std::string_view) {}
-void resetMousePointerShapes(Terminal&) {}
 void resetSemanticPromptState(Terminal&, bool) {}
 void semanticNoteAlternateScreenSwitch(Terminal&) {}
 
