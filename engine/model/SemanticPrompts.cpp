@@ -128,6 +128,17 @@ bool SemanticPrompts::belongsToActiveGroup(std::int64_t row) const {
            continuationGroup(row) == activeGroup_;
 }
 
+std::optional<SemanticContent> SemanticPrompts::contentAt(Position position) const {
+    if (!isInside(position.row) || position.col < 0 || position.col >= buffer_.cols()) return std::nullopt;
+    return line(position.row)[position.col].content();
+}
+
+std::optional<std::int64_t> SemanticPrompts::findRow(BufferLine::RenderIdentity identity,
+                                                     std::uint64_t recycleGeneration) const {
+    const auto row = buffer_.findRow(identity, startRowHint_);
+    return row && line(*row).recycleGeneration() == recycleGeneration ? row : std::nullopt;
+}
+
 std::vector<SemanticPromptAnchor> SemanticPrompts::anchors(std::int64_t row) const {
     std::vector<SemanticPromptAnchor> anchors;
     if (!isInside(row)) return anchors;

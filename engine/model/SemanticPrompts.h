@@ -43,7 +43,12 @@ class SemanticPrompts {
     /// Whether the row carries the active group.
     bool belongsToActiveGroup(std::int64_t row) const;
 
+    /// None for a place that doesn't exist.
+    std::optional<SemanticContent> contentAt(Position position) const;
     std::vector<SemanticPromptAnchor> anchors(std::int64_t row) const;
+    /// Where a line is now, unless it has begun a new life since it was in that generation.
+    std::optional<std::int64_t> findRow(BufferLine::RenderIdentity line,
+                                        std::uint64_t recycleGeneration) const;
     /// `initial` for the row of a prompt, `continuation` for one that goes on with it.
     std::optional<SemanticPromptKind> rowKind(std::int64_t row);
     /// The output of the command typed at the prompt on this row, or of the last command that gave any.

@@ -7,6 +7,8 @@
 #include "engine/model/TerminalLock.h"
 #include "engine/model/TerminalPixelGeometry.h"
 #include "engine/model/TerminalVisibility.h"
+#include "engine/reports/SubmissionScanner.h"
+#include "engine/reports/TerminalProgramStatusStore.h"
 #include "engine/terminal/CharsetState.h"
 #include "engine/terminal/DirtyRows.h"
 #include "engine/terminal/EscapeSequenceParser.h"
@@ -239,6 +241,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// The cursor was moved: the next character of any width begins a cell of its own.
     bool cursorStartsNewGrapheme = false;
     SemanticPromptClickBehavior semanticPromptClickBehavior;
+    SubmissionScanner submissionScanner;
+    TerminalProgramStatusStore programStatus;
     bool silentLog = true;
 
   protected:
