@@ -1,6 +1,8 @@
 #include "engine/process/HeadlessTerminal.h"
 
 #include "engine/reports/OscServices.h"
+#include "engine/reports/PromptClicks.h"
+#include "platform/SerialQueue.h"
 
 #include <algorithm>
 
@@ -20,10 +22,12 @@ decltype(auto) withTerminalLocked(Terminal& terminal, Body&& body) {
 } // namespace
 
 HeadlessTerminal::HeadlessTerminal(Setup setup)
-    : setup_(std::move(setup)), terminal_(std::make_shared<Terminal>(this, setup_.options)) {}
+    : setup_(std::move(setup)),
+      queue_(setup_.queue ? setup_.queue : std::make_shared<platform::SerialQueue>("cobaltine-headless")),
+      terminal_(std::make_shared<Terminal>(this, setup_.options)) {}
 
 void HeadlessTerminal::connect(const std::shared_ptr<HeadlessTerminal>& self) {
-    process_ = std::make_shared<LocalProcess>(self, setup_.queue, setup_.delivery);
+    process_ = std::make_shared<LocalProcess>(self, queue_, setup_.delivery);
 }
 
 void HeadlessTerminal::disconnect() {
@@ -31,6 +35,7 @@ void HeadlessTerminal::disconnect() {
 }
 
 void HeadlessTerminal::send(Bytes data) {
+    noteInput(data);
     process_->send(data);
 }
 
@@ -39,7 +44,18 @@ void HeadlessTerminal::send(std::string_view text) {
 }
 
 void HeadlessTerminal::send(Bytes data, LocalProcess::Completion completion) {
+    noteInput(data);
     process_->send(data, std::move(completion));
+}
+
+void HeadlessTerminal::noteInput(Bytes data) {
+    if (setup_.delivery == LocalProcess::Delivery::direct)
+        return terminal_->terminalLock.withLock([&] { registerUserInput(*terminal_, data); });
+    // The caller may hold the lock, and output that came before may still wait on the queue.
+    queue_->async([weak = std::weak_ptr(terminal_), bytes = std::vector(data.begin(), data.end())] {
+        const std::shared_ptr<Terminal> terminal = weak.lock();
+        if (terminal) terminal->terminalLock.withLock([&] { registerUserInput(*terminal, bytes); });
+    });
 }
 
 void HeadlessTerminal::changeScrollback(std::optional<std::int64_t> lines) {
@@ -88,7 +104,10 @@ void HeadlessTerminal::processFailedToStart(LocalProcess& source, const LocalPro
 
 void HeadlessTerminal::processTerminated(LocalProcess&, std::optional<int> exitCode) {
     const std::lock_guard guard(callbackLock_);
-    terminal_->terminalLock.withLock([&] { resetMousePointerShapes(*terminal_); });
+    terminal_->terminalLock.withLock([&] {
+        programStatusProcessExited(*terminal_);
+        resetMousePointerShapes(*terminal_);
+    });
     if (setup_.onEnd) setup_.onEnd(exitCode);
 }
 

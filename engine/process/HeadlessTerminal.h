@@ -88,8 +88,10 @@ class HeadlessTerminal : public TerminalDelegate, public LocalProcessDelegate {
   private:
     void connect(const std::shared_ptr<HeadlessTerminal>& self);
     void disconnect();
+    void noteInput(Bytes data);
 
     const Setup setup_;
+    const std::shared_ptr<platform::Queue> queue_;
     const std::shared_ptr<Terminal> terminal_;
     std::shared_ptr<LocalProcess> process_;
     std::recursive_mutex callbackLock_; ///< the last output may still come in when the program's end is told

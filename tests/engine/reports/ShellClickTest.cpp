@@ -22,11 +22,6 @@ struct ShellClick : testing::Test {
                                                           .environment = environment}));
     }
 
-    void type(std::string_view text) {
-        terminal.terminalLock.withLock([&] {
-            sendUserInput(terminal, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
-        });
-    }
     bool click(Position at) {
         return terminal.terminalLock.withLock([&] { return handleSemanticPromptClick(terminal, at, {}); });
     }
@@ -47,16 +42,16 @@ struct ShellClick : testing::Test {
 
 TEST_F(ShellClick, putsTheCursorWhereTheClickWas) {
     ASSERT_EQ(cursorWaitedFor({2, 0}), (Position{2, 0}));
-    type("echo abc def");
+    shell->send("echo abc def");
     ASSERT_EQ(cursorWaitedFor({14, 0}), (Position{14, 0}));
     EXPECT_TRUE(click({7, 0}));
     EXPECT_EQ(cursorWaitedFor({7, 0}), (Position{7, 0}));
-    type("X");
+    shell->send("X");
     EXPECT_EQ(cursorWaitedFor({8, 0}), (Position{8, 0}));
     EXPECT_TRUE(click({30, 0}));
     EXPECT_EQ(cursorWaitedFor({15, 0}), (Position{15, 0}));
 
-    type("\r");
+    shell->send("\r");
     EXPECT_FALSE(click({3, 0})) << "the command line is on its way";
     EXPECT_EQ(cursorWaitedFor({2, 2}), (Position{2, 2}));
     EXPECT_EQ(row(1), "Xabc def");
