@@ -80,6 +80,8 @@ class Buffer {
     std::int64_t rows() const { return rows_; }
     /// The cursor stays on its text, and wrapped text is laid out anew. Margins and scroll region are reset.
     void resize(Size size);
+    /// Between two resizes, no line of the scrollback gets another text.
+    std::uint64_t resizeCount() const { return resizeCount_; }
 
     std::optional<std::int64_t> scrollback() const { return scrollback_; }
     bool hasScrollback() const { return scrollback_.has_value(); }
@@ -195,6 +197,7 @@ class Buffer {
     std::int64_t scrollTop_ = 0;
     std::int64_t yDisp_ = 0;
     std::int64_t linesTop_ = 0;
+    std::uint64_t resizeCount_ = 0;
     std::optional<std::int64_t> scrollback_;
     std::shared_ptr<CellArena> arena_;
     BufferOwner* owner_ = nullptr;

@@ -10,6 +10,7 @@
 namespace cobaltine {
 
 void Buffer::resize(Size size) {
+    ++resizeCount_;
     const std::int64_t length = getCorrectBufferLength(size.rows);
     marginLeft_ = 0;
     marginRight_ = size.cols - 1;
