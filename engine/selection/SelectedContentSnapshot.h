@@ -2,7 +2,6 @@
 
 #include "engine/model/BufferLine.h"
 
-#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -10,7 +9,10 @@ namespace cobaltine {
 
 class SelectionService;
 
-/// What stands under a selection, to tell later whether output has changed it.
+/// What stands under a selection, to tell after output whether that has changed it.
+///
+/// Output reaches only the screen, so nothing is kept of the scrollback, however much of it is selected. Only
+/// a resize can bring lines back from there.
 class SelectedContentSnapshot {
   public:
     explicit SelectedContentSnapshot(const SelectionService& selection);
@@ -19,26 +21,22 @@ class SelectedContentSnapshot {
     bool isUnchanged(const SelectionService& selection) const;
 
   private:
-    /// Another one as soon as the line's text is.
-    struct LineVersion {
+    struct Row {
         BufferLine::RenderIdentity line = 0;
         std::uint64_t contentGeneration = 0;
-        bool operator==(const LineVersion&) const = default;
-    };
-    static LineVersion versionOf(const BufferLine& line);
-
-    /// How a row looked, in case that a program writes the same text again.
-    struct Row {
-        std::size_t index = 0; ///< among the selected rows
+        // A program may write the same text again.
         ColumnRange columns;
         bool isWrapped = false;
         BidiPresentationState bidi;
+        std::vector<PackedCell> cells;
     };
+    static Row look(const SelectionService& selection, std::int64_t row);
+    static bool showsTheSame(const Row& before, const Row& now);
 
     const Buffer* buffer_;
-    std::vector<LineVersion> lines_; ///< of every selected row
-    std::vector<Row> rows_;          ///< those on the screen, and those of the scrollback selected in part
-    std::vector<PackedCell> cells_;  ///< of these rows, one after the other
+    std::uint64_t resizeCount_;
+    std::int64_t scrollbackRows_; ///< selected rows above the screen
+    std::vector<Row> screenRows_;
 };
 
 } // namespace cobaltine

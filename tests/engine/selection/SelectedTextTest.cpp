@@ -96,6 +96,24 @@ TEST(SelectedText, ASelectionStaysWhileItsTextDoes) {
     }
 }
 
+TEST(SelectedText, ASelectionInTheScrollbackEndsWhenItsRowsComeBackToTheScreen) {
+    TerminalOptions options;
+    options.scrollback = 10;
+    Screen screen(size, options);
+    screen.feed("old\r\n\n\n\n\n\n");
+    SelectionService selection(*screen);
+    selection.select(0);
+    ASSERT_EQ(selection.getSelectedText(), "old");
+    selection.keepWhileUnchanged([&] { screen.feed("\x1b[Hmore\x1b[4H"); });
+    EXPECT_TRUE(selection.isActive());
+    selection.keepWhileUnchanged([&] { // all in one piece of output, on a host that obeys at once
+        screen->resize({.cols = 10, .rows = 10});
+        screen.feed("\x1b[Hnew\x1b[10H");
+        screen->resize(size);
+    });
+    EXPECT_FALSE(selection.isActive()) << selection.getSelectedText();
+}
+
 /// The text without what depends on cells outside it.
 std::string essence(const std::string& text) {
     static const std::regex rowEnds(" +(?=\n|$)"), lastRows("\n+$");
@@ -131,6 +149,7 @@ class RandomOutput {
         case 6: return "\x1b[?69l";
         case 7: return "\x1bM";
         case 8: return std::string("\x1b[?7") + oneOf("hl");
+        case 10: return "\u0301";
         case 9: return std::string("\x1b[?1049") + oneOf("hl");
         default: return std::string(static_cast<std::size_t>(below(9)), oneOf("abcdefgh")) + " ";
         }
