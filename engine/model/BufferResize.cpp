@@ -104,7 +104,9 @@ void Buffer::settleScreen(std::int64_t newRows) {
 
 void Buffer::changeHistorySize(std::optional<std::int64_t> scrollback) {
     scrollback_ = scrollback;
+    const std::int64_t before = lines_.count();
     trimToLength(getCorrectBufferLength(rows_));
+    savedCursor.y = std::max<std::int64_t>(0, savedCursor.y - (before - lines_.count()));
 }
 
 void Buffer::clearScrollback() {

@@ -210,6 +210,18 @@ TEST(Buffer, KeepsTheSavedCursorOnItsText) {
     }
 }
 
+TEST(Buffer, MovesTheSavedCursorWithASmallerHistory) {
+    Buffer buffer({.cols = 4, .rows = 4}, {.scrollback = 9});
+    buffer.fillViewportRows();
+    Typist(buffer).type(U"a\nb\nc\nd\ne\nf\ng\nh");
+    buffer.savedCursor.y = 3;
+    for (const auto& [history, row] : {std::pair{4, 3}, {2, 1}, {0, 0}, {9, 0}}) {
+        buffer.changeHistorySize(history);
+        EXPECT_EQ(buffer.savedCursor.y, row) << history;
+        EXPECT_EQ(screen(buffer), "e|f|g|h|");
+    }
+}
+
 TEST(Buffer, HasEmptyCellsBesideItsLines) {
     Buffer buffer({.cols = 2, .rows = 1});
     buffer.fillViewportRows();
