@@ -45,7 +45,8 @@ LinkedLine::LinkedLine(Rows rows, const Buffer& buffer) : columns_(buffer.cols()
     for (std::int64_t row = rows.first; row < rows.end; ++row) {
         const BufferLine& line = buffer.lines()[row];
         rows_.push_back(stateOf(line));
-        for (std::int64_t column = 0; column < line.trimmedLength(columns_); ++column) {
+        const std::int64_t length = line.trimmedLength(columns_);
+        for (std::int64_t column = 0; column < length; ++column) {
             const PackedCell cell = line[column];
             if (column > 0 && !cell.hasCharacter() && line[column - 1].isWide()) continue;
             if (zone != zoneOf(cell)) pieces_.push_back(std::ssize(text_));

@@ -1,6 +1,7 @@
 #include "tools/vt/Link.h"
 
 #include "engine/selection/UntrustedTerminalLink.h"
+#include "tools/vt/ScreenObject.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -12,10 +13,6 @@ namespace {
 
 using cobaltine::UntrustedTerminalLink;
 
-QString text(std::string_view utf8) {
-    return QString::fromUtf8(utf8.data(), static_cast<qsizetype>(utf8.size()));
-}
-
 const char* reasonName(UntrustedTerminalLink::DenialReason reason) {
     constexpr const char* names[] = {"malformedURL",     "unsafeCharacters", "invalidWebURL",
                                      "inaccessibleFile", "unsafeFile",       "blockedByHost"};
@@ -26,10 +23,10 @@ QJsonObject linkObject(const UntrustedTerminalLink& target) {
     constexpr const char* decisions[] = {"allow", "confirm", "deny"};
     const UntrustedTerminalLink::Decision decision = target.decision();
     const auto* denial = std::get_if<UntrustedTerminalLink::Deny>(&decision);
-    return {{"link", text(target.string)},
+    return {{"link", utf8Text(target.string)},
             {"decision", decisions[decision.index()]},
             {"reason", denial ? QJsonValue(reasonName(denial->reason)) : QJsonValue::Null},
-            {"display", text(target.displayText())}};
+            {"display", utf8Text(target.displayText())}};
 }
 
 int run(Arguments arguments) {

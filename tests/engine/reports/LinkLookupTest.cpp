@@ -80,6 +80,27 @@ TEST(LinkLookup, findsAnAddressFromEveryCellOfIt) {
     EXPECT_EQ(link(*screen, {.position = {5, 0}}, Mode::explicitOnly), std::nullopt);
 }
 
+TEST(LinkLookup, findsTheLinkThatAProgramMadeOfAnyText) {
+    Screen screen({.cols = 10, .rows = 3});
+    screen.feed("ab\x1B]8;id=1;http://a.b/?c;d\a漢字 e\x1B]8;;\a http://x.y");
+    const LinkMatch match{
+        .text = "http://a.b/?c;d", .row = 0, .range = {2, 8}, .isExplicit = true, .rowRanges = {{0, {2, 8}}}};
+    for (const std::int64_t column : {2, 5, 7})
+        EXPECT_EQ(explicitLinkMatch(*screen, {column, 0}, screen->buffer()), match) << column;
+    EXPECT_EQ(link(*screen, {.position = {1, 0}}, Mode::explicitAndImplicit), std::nullopt);
+    EXPECT_EQ(link(*screen, {.position = {0, 1}}, Mode::explicitAndImplicit), "http://x.y");
+
+    screen->setEnableOsc8Hyperlinks(false);
+    EXPECT_EQ(link(*screen, {.position = {2, 0}}, Mode::explicitAndImplicit), std::nullopt);
+}
+
+TEST(LinkLookup, findsNoLinkAcrossAPromptAndWhatIsTypedThere) {
+    Screen screen({.cols = 30, .rows = 3});
+    screen.feed("\x1B]133;A\a~/src\x1B]133;B\a/usr/lib");
+    EXPECT_EQ(link(*screen, {.position = {1, 0}}, Mode::explicitAndImplicit), "~/src");
+    EXPECT_EQ(link(*screen, {.position = {5, 0}}, Mode::explicitAndImplicit), "/usr/lib");
+}
+
 TEST(LinkLookup, seesWhatChangedSinceTheLastLook) {
     Screen screen({.cols = 20, .rows = 2});
     screen.feed("http://a.b");

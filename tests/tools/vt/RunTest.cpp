@@ -2,6 +2,8 @@
 
 #include "platform/Descriptor.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -46,4 +48,21 @@ TEST(Run, endsAProgramThatIsTooSlowOrDoesNotListen) {
     EXPECT_TRUE(object["exit"].isNull());
     EXPECT_EQ(object["timedOut"], true);
     EXPECT_EQ(object["title"], "busy");
+}
+
+TEST(Run, tellsWhatAProgramAskedForAndWhereItsPromptsBegin) {
+    const QJsonObject object = runShell(
+        "printf 'a\\r\\n\\033]133;A\\007$ \\033]7;file://host/tmp\\007\\033]777;notify;Done;All\\007'; "
+        "printf '\\033]9;4;1;50\\007\\033]52;c;aGk=\\007\\033]22;text\\007'");
+    EXPECT_EQ(object["rows"][0]["marks"], QJsonArray());
+    EXPECT_EQ(object["rows"][1]["marks"], (QJsonArray{QJsonObject{{"kind", "initial"}, {"col", 0}}}));
+    const QJsonArray events{
+        QJsonObject{{"event", "directory"}, {"directory", "file://host/tmp"}},
+        QJsonObject{{"event", "notification"}, {"title", "Done"}, {"body", "All"}},
+        QJsonObject{{"event", "progress"}, {"state", "set"}, {"progress", 50}},
+        QJsonObject{{"event", "clipboard"}, {"text", "hi"}},
+        QJsonObject{{"event", "pointerShape"}, {"shape", "text"}},
+        QJsonObject{{"event", "pointerShape"}, {"shape", QJsonValue::Null}}, // the program has ended
+    };
+    EXPECT_EQ(object["events"], events) << QJsonDocument(object["events"].toArray()).toJson().toStdString();
 }
