@@ -40,7 +40,7 @@ double yardstickSeconds(std::string_view text) {
     const double start = workedSeconds();
     std::uint8_t s = 0;
     for (const char byte : text) s = table[s ^ static_cast<std::uint8_t>(byte)];
-    static volatile std::uint8_t result;
+    [[maybe_unused]] static volatile std::uint8_t result;
     result = s;
     return workedSeconds() - start;
 }
