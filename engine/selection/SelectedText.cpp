@@ -35,12 +35,11 @@ std::string SelectionService::getSelectedText() const {
 
 std::string SelectionService::blockSelectedText() const {
     const CircularBufferLineList& lines = terminal_.buffer().lines();
-    const RowRange rows{std::max<std::int64_t>(selectedRows().first, 0),
-                        std::min(selectedRows().last, lines.count() - 1)};
+    const RowRange rows = selectedRows();
     const std::optional<ColumnRange> columns = selectedColumns(rows.first, terminal_.cols());
     if (!columns) return "";
     std::string text;
-    for (std::int64_t row = rows.first; row <= rows.last; ++row)
+    for (std::int64_t row = rows.first; row <= std::min(rows.last, lines.count() - 1); ++row)
         text += (row > rows.first ? "\n" : "") + blockRowText(lines[row], *columns);
     return text;
 }

@@ -107,15 +107,15 @@ std::optional<Position> findPartner(const Buffer& buffer, Position bracket) {
     const std::int64_t step = isOpener ? 1 : -1;
     const std::int64_t lastRow = isOpener ? std::min(buffer.yDisp() + buffer.rows(), lines.count()) : -1;
 
-    std::u32string expected;
+    std::string expected; // brackets are ASCII, and there may be millions
     std::int64_t column = bracket.col;
     for (std::int64_t row = bracket.row; (lastRow - row) * step > 0; row += step) {
         const BufferLine& line = lines[row];
         for (; column >= 0 && column < buffer.cols(); column += step) {
             const char32_t character = characterAt(line, column);
             if (const std::size_t kind = nested.find(character); kind != nested.npos) {
-                expected += partners[kind];
-            } else if (!expected.empty() && character == expected.back()) {
+                expected += static_cast<char>(partners[kind]);
+            } else if (!expected.empty() && character == static_cast<char32_t>(expected.back())) {
                 expected.pop_back();
                 if (expected.empty()) return Position{column, row};
             }
@@ -131,7 +131,8 @@ void SelectionService::selectWordOrExpression(Position at) {
     const Buffer& buffer = terminal_.buffer();
     at = {std::clamp<std::int64_t>(at.col, 0, buffer.cols() - 1),
           std::clamp<std::int64_t>(at.row, 0, buffer.lines().count() - 1)};
-    const Span word = findExpression(at).value_or(findWord(at));
+    const std::optional<Span> expression = findExpression(at);
+    const Span word = expression ? *expression : findWord(at);
     resetExtension(SelectionMode::word);
     setRange(word, End::exact);
     wordAnchor_ = word;
