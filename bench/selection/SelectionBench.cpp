@@ -9,36 +9,28 @@ using namespace cobaltine;
 
 namespace {
 
-struct Host : TerminalDelegate {
-    void send(Terminal&, Bytes) override {}
-};
-
 std::string repeated(std::string_view text, int count) {
     std::string result;
     while (count-- > 0) result += text;
     return result;
 }
 
-/// A terminal of 200 columns, its lock held, with a selection.
-class Desk {
-  public:
+TerminalOptions deskOptions() {
+    TerminalOptions options;
+    options.cols = 200;
+    options.rows = 50;
+    options.scrollback = 100'000;
+    return options;
+}
+
+/// A terminal full of text, its lock held, with a selection.
+struct Desk {
     explicit Desk(std::string_view text) { terminal->feed(text); }
+    std::int64_t lastRow() const { return terminal->buffer().lines().count() - 1; }
 
-  private:
-    static TerminalOptions options() {
-        TerminalOptions options;
-        options.cols = 200;
-        options.rows = 50;
-        options.scrollback = 100'000;
-        return options;
-    }
-    Host host_;
-
-  public:
-    std::shared_ptr<Terminal> terminal = std::make_shared<Terminal>(&host_, options());
+    std::shared_ptr<Terminal> terminal = std::make_shared<Terminal>(nullptr, deskOptions());
     std::unique_lock<TerminalLock> lock{terminal->terminalLock};
     SelectionService selection{*terminal};
-    std::int64_t lastRow() const { return terminal->buffer().lines().count() - 1; }
 };
 
 const std::string shortLines =
@@ -61,14 +53,14 @@ void extendByRows(benchmark::State& state) {
 }
 BENCHMARK(extendByRows)->Unit(benchmark::kMillisecond);
 
-void feedWhileAllIsSelected(benchmark::State& state, std::string_view output) {
+/// The program writes on the last row, the selection ends in the middle of the screen.
+void feedWhileSelected(benchmark::State& state) {
     Desk desk(shortLines);
-    desk.terminal->feed("\x1b[H");
-    desk.selection.selectRows(0, desk.lastRow() - 50);
-    for (auto _ : state) desk.selection.keepWhileUnchanged([&] { desk.terminal->feed(output); });
+    desk.selection.selectRows(0, desk.lastRow() - 25);
+    for (auto _ : state) desk.selection.keepWhileUnchanged([&] { desk.terminal->feed("some text\r"); });
     if (!desk.selection.isActive()) state.SkipWithError("the selection is gone");
 }
-BENCHMARK_CAPTURE(feedWhileAllIsSelected, writing, "some text\r")->Unit(benchmark::kMillisecond);
+BENCHMARK(feedWhileSelected)->Unit(benchmark::kMillisecond);
 
 void copyAll(benchmark::State& state) {
     Desk desk(shortLines);
