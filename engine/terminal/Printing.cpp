@@ -120,14 +120,14 @@ class TextPrinter {
     /// row has room. False when there is none.
     bool printRun(Bytes& text) {
         // Judged before the cursor may leave the row: what joins, joins there.
-        if (text[0] >= 0x7F && (columnsInRun(decodeUtf8(text)) == 0 || mayContinueCharacter(terminal_)))
-            return false;
+        const int firstColumns = text[0] < 0x7F ? 1 : columnsInRun(decodeUtf8(text));
+        if (firstColumns == 0 || (text[0] >= 0x7F && mayContinueCharacter(terminal_))) return false;
         if (!takesRuns(terminal_)) return false;
         const std::int64_t edge = rightEdge(buffer_);
+        if (buffer_.x() + firstColumns - 1 > edge) return false; // and the row stays as it is
         BufferLine& line = lineToPrintOn(buffer_);
         const std::int64_t count = line.editFrom(
             buffer_.x(), [&](PackedCell* cells) { return write(text, cells, edge - buffer_.x() + 1); });
-        if (count == 0) return false;
         line.clearLoneTail(buffer_.x() + count);
         advance(buffer_, count, edge);
         terminal_.cursorStartsNewGrapheme = false;

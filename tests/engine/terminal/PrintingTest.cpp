@@ -56,6 +56,10 @@ TEST(Printing, obeysMarginsAndInsertion) {
         {"insertion moves text aside", "abc\x1B[4h\x1B[1;2Hxy", "axybc", {3, 0}},
         {"up to the margin", "abcdef\x1B[?69h\x1B[1;4s\x1B[4h\x1B[1;2Hx", "axbcef", {2, 0}},
         {"and not right of it", "abcdefgh\x1B[?69h\x1B[1;4s\x1B[4h\x1B[1;6Hx", "abcdexgh", {6, 0}},
+        {"a wide character without room leaves the one at the edge",
+         "\x1B[9G漢\x1B[10G字",
+         "        漢|~字",
+         {2, 1}},
         {"without wrap-around the last column is written over", "\x1B[?7l0123456789ab", "012345678b", {9, 0}},
         {"and a wide character finds no room there", "\x1B[?7l012345678漢", "012345678", {9, 0}},
     };
