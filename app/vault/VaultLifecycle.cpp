@@ -100,6 +100,7 @@ VaultStore::Outcome VaultStore::begin(LocalFile file, const MasterKeys& keys, Va
     local_ = std::move(file);
     settings_.set(setting::syncEnabled, local_->email.has_value());
     if (const auto written = writeLocalFile(); !written) return written;
+    lastError_.reset(); // it may have told of a damaged file, which this vault replaces
     didUnlock(keys, std::move(vault), KeySource::password);
     return {};
 }

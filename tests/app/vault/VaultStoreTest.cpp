@@ -184,6 +184,7 @@ TEST_F(VaultStoreTest, livesThroughCreatingLockingAndForgetting) {
     VaultStore store = freshStore();
     ASSERT_TRUE(QCoro::waitFor(store.create(platform::SecretText(password), " \t")));
     EXPECT_EQ(store.phase(), VaultStore::Phase::unlocked);
+    EXPECT_EQ(store.lastError(), std::nullopt);
     EXPECT_EQ(store.syncState().kind, SyncState::Kind::off);
     EXPECT_EQ(std::distance(fs::directory_iterator(surroundings->applicationFolder), {}), 3)
         << "the vault, the fingerprint's copy and what was there before";
