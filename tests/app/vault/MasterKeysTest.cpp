@@ -47,15 +47,16 @@ TEST(MasterKeys, dependOnEveryByteOfTheirOrigin) {
 
 TEST(MasterKeys, refuseAnImpossibleIterationCount) {
     for (const std::int64_t iterations : {-1LL, 0LL, 2'147'483'648LL, 4'294'967'297LL})
-        EXPECT_EQ(MasterKeys::derive("password", salt, iterations).error(),
-                  VaultError{VaultError::Kind::crypto})
+        EXPECT_EQ(MasterKeys::derive("password", salt, iterations),
+                  std::unexpected(VaultError{VaultError::Kind::crypto}))
             << iterations;
 }
 
 TEST(MasterKeys, tellAWrongPasswordFromABadDocument) {
     const auto keys = MasterKeys::derive("password", salt, 1);
     const auto box = platform::seal(platform::bytesOf("[]"), keys->encKey);
-    EXPECT_EQ(keys->open(*box).error().kind, VaultError::Kind::other);
-    EXPECT_EQ(MasterKeys().open(*box).error().kind, VaultError::Kind::wrongPassword);
-    EXPECT_EQ(keys->open({}).error().kind, VaultError::Kind::wrongPassword);
+    const std::unexpected wrongPassword(VaultError{VaultError::Kind::wrongPassword});
+    EXPECT_EQ(keys->open(*box), std::unexpected(VaultError{VaultError::Kind::other, "not a JSON object"}));
+    EXPECT_EQ(MasterKeys().open(*box), wrongPassword);
+    EXPECT_EQ(keys->open({}), wrongPassword);
 }

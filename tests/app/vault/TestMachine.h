@@ -41,6 +41,12 @@ inline platform::SecretText secret(std::string text) {
     return platform::SecretText(std::move(text));
 }
 
+/// Why something failed, in the user's words; empty when it did not.
+template <typename Result>
+std::string complaint(const std::expected<Result, VaultError>& result) {
+    return result ? "" : result.error().description();
+}
+
 /// Lets the event loop work until the condition holds.
 template <typename Condition>
 void waitUntil(Condition condition) {

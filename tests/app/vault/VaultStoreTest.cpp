@@ -35,8 +35,8 @@ TEST_F(VaultStoreTest, startsWithSetupWhereThereIsNoVault) {
 TEST_F(VaultStoreTest, opensAVaultMadeElsewhere) {
     VaultStore store = storeOn(sharedFile);
     ASSERT_EQ(store.phase(), VaultStore::Phase::locked);
-    EXPECT_EQ(store.openLocal(*store.local()->deriveKeys("silver maple lantern")).error().kind,
-              VaultError::Kind::wrongPassword);
+    EXPECT_EQ(complaint(store.openLocal(*store.local()->deriveKeys("silver maple lantern"))),
+              "Неверный мастер-пароль");
     EXPECT_EQ(store.phase(), VaultStore::Phase::locked);
 
     ASSERT_TRUE(store.openLocal(*store.local()->deriveKeys(password)));
@@ -204,7 +204,7 @@ TEST_F(VaultStoreTest, livesThroughCreatingLockingAndForgetting) {
     EXPECT_EQ(agent.held->size(), 1u);
 
     store.lock();
-    EXPECT_EQ(QCoro::waitFor(store.unlock(secret("nada"))).error().kind, VaultError::Kind::wrongPassword);
+    EXPECT_EQ(complaint(QCoro::waitFor(store.unlock(secret("nada")))), "Неверный мастер-пароль");
     EXPECT_EQ(store.phase(), VaultStore::Phase::locked);
     EXPECT_EQ(agent.held, std::nullopt);
 

@@ -207,8 +207,16 @@ TEST(VaultSync, anAnswerThatComesTooLateChangesNothing) {
     EXPECT_EQ(store.data(), VaultData());
     EXPECT_EQ(store.syncState().kind, Kind::syncing);
 
-    // Another vault comes in the place of the one that synchronises.
+    // The vault opens again. It synchronises anew once the old answer is in.
     ASSERT_TRUE(store.openLocal(machine.keys));
+    run = store.syncNow();
+    store.lock();
+    ASSERT_TRUE(store.openLocal(machine.keys));
+    QCoro::waitFor(run);
+    EXPECT_EQ(store.syncState().kind, Kind::idle);
+    waitUntil([&] { return store.syncState().kind == Kind::ok; });
+
+    // Another vault comes in the place of the one that synchronises.
     run = store.syncNow();
     store.resetLocalCopy();
     ASSERT_TRUE(QCoro::waitFor(store.create(secret("new"))));
@@ -224,6 +232,22 @@ TEST(VaultSync, anAnswerThatComesTooLateChangesNothing) {
     auto attached = store.attachAccount("third@example.org");
     machine.store.reset();
     waitUntil([&] { return run.isReady() && attached.isReady(); });
+}
+
+TEST(VaultSync, aForgottenVaultNeitherGetsNorLosesAnAccount) {
+    const TestServer server({"--delay", "1000"});
+    OpenMachine machine(server.url);
+    auto attached = machine.store->attachAccount(email);
+    QCoro::waitFor(QCoro::sleepFor(1500ms)); // the first of two answers is in
+    machine.store->resetLocalCopy();
+    EXPECT_EQ(complaint(QCoro::waitFor(attached)), "Сервер синхронизации: хранилище заблокировано");
+
+    OpenMachine other(server.url);
+    ASSERT_TRUE(QCoro::waitFor(other.store->attachAccount(email)));
+    auto deleted = other.store->deleteAccount();
+    other.store->resetLocalCopy();
+    EXPECT_TRUE(QCoro::waitFor(deleted));
+    EXPECT_TRUE(other.settings[setting::syncEnabled]) << "the next vault's business";
 }
 
 TEST(VaultSync, anAccountIsAttachedOnceAndDeleted) {
@@ -249,12 +273,13 @@ TEST(VaultSync, anAccountIsAttachedOnceAndDeleted) {
     EXPECT_EQ(LocalFile::fromJson(platform::readFile(a.file).value()), a.store->local());
     EXPECT_EQ(labels(*a.store), std::vector<std::string>{"web"});
 
-    EXPECT_EQ(QCoro::waitFor(sameVault.store->deleteAccount()).error().message,
-              "неверный e-mail или мастер-пароль");
+    EXPECT_EQ(complaint(QCoro::waitFor(sameVault.store->deleteAccount())),
+              "Сервер синхронизации: неверный e-mail или мастер-пароль");
     EXPECT_EQ(sameVault.store->local()->email, email);
 
     a.store->lock();
-    EXPECT_EQ(QCoro::waitFor(a.store->attachAccount(email)).error().message, "хранилище заблокировано");
+    EXPECT_EQ(complaint(QCoro::waitFor(a.store->attachAccount(email))),
+              "Сервер синхронизации: хранилище заблокировано");
 }
 
 TEST(VaultSync, theServerCannotWeakenTheKeys) {
@@ -264,7 +289,25 @@ TEST(VaultSync, theServerCannotWeakenTheKeys) {
         TestMachine machine;
         machine.settings.set(setting::serverURL, server.url);
         VaultStore store = machine.freshStore();
-        EXPECT_EQ(QCoro::waitFor(store.connect(email, secret("p"))).error().kind, VaultError::Kind::crypto);
+        EXPECT_EQ(complaint(QCoro::waitFor(store.connect(email, secret("p")))), "Ошибка шифрования");
         EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
     }
+    CannedServer server; // would also send an empty vault
+    server.answerWith(200, R"({"salt":"AAEC","iterations":600000})");
+    TestMachine machine;
+    machine.settings.set(setting::serverURL, server.url());
+    VaultStore store = machine.freshStore();
+    EXPECT_EQ(complaint(QCoro::waitFor(store.connect(email, secret("p")))), "Ошибка шифрования");
+}
+
+TEST(VaultSync, aDamagedFileIsSafeBeforeTheServerHearsOfANewVault) {
+    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+    CannedServer server;
+    server.answerWith(500, "");
+    TestMachine machine;
+    machine.settings.set(setting::serverURL, server.url());
+    VaultStore store = machine.storeOn("damaged");
+    EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("p"), email))),
+              "Сервер синхронизации: сервер ответил HTTP 500");
+    EXPECT_FALSE(std::filesystem::exists(machine.file)) << "it moves aside";
 }
