@@ -28,8 +28,11 @@ SyncState failed(std::string why) {
 
 QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
     publish({.kind = SyncState::Kind::syncing});
-    // Another vault may be open by the time an answer comes. It gets nothing of this one.
-    const auto isOver = [this, unlocksBefore = unlocks_] { return unlocks_ != unlocksBefore || !local_; };
+    // By the time an answer comes another vault may be open, which gets nothing of this one, or the account
+    // may be deleted.
+    const auto isOver = [this, unlocksBefore = unlocks_] {
+        return unlocks_ != unlocksBefore || !local_ || !local_->email;
+    };
 
     for (int upload = 0; upload < mostUploads; ++upload) {
         const auto copy = co_await answer(client.pull(keys.authKey));

@@ -282,6 +282,18 @@ TEST(VaultSync, anAccountIsAttachedOnceAndDeleted) {
               "Сервер синхронизации: хранилище заблокировано");
 }
 
+TEST(VaultSync, aDeletedAccountHasNoFailureToReport) {
+    const TestServer server({"--delay", "100"});
+    OpenMachine machine(server.url);
+    ASSERT_TRUE(QCoro::waitFor(machine.store->attachAccount(email)));
+    machine.store->saveHost({.label = "web"}, none);
+    auto run = machine.store->syncNow();
+    auto deleted = machine.store->deleteAccount();
+    QCoro::waitFor(run);
+    EXPECT_TRUE(QCoro::waitFor(deleted));
+    EXPECT_EQ(machine.store->syncState().kind, Kind::off);
+}
+
 TEST(VaultSync, theServerCannotWeakenTheKeys) {
     setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
     for (const char* iterations : {"1", "99999", "10000001"}) {
