@@ -150,6 +150,18 @@ TEST(AgentManager, neverUsesAFolderThatIsNotItsOwn) {
     EXPECT_EQ(status.st_mode & 0777, 0700U);
 }
 
+TEST(AgentManager, keepsOthersOutOfItsFolder) {
+    const FreshSurroundings surroundings;
+    const fs::path folder = surroundings->agentFolder;
+    ASSERT_EQ(chmod(folder.c_str(), 0777), 0);
+    EXPECT_EQ(fs::path(AgentManager(*surroundings).socketPath()).parent_path(), folder);
+    EXPECT_EQ(fs::status(folder).permissions(), fs::perms::owner_all);
+
+    if (getuid() != 0) GTEST_SKIP() << "only root can give the folder to somebody else";
+    ASSERT_EQ(chown(folder.c_str(), 65534, 65534), 0);
+    EXPECT_NE(fs::path(AgentManager(*surroundings).socketPath()).parent_path(), folder);
+}
+
 TEST(AgentManager, emptiesAnAgentLeftByACrash) {
     const FreshSurroundings surroundings;
     const std::string socket = surroundings->agentFolder / "agent.sock";
