@@ -7,8 +7,15 @@
 #include <cstdlib>
 #include <span>
 #include <string_view>
+#include <sys/resource.h>
 
 namespace {
+
+/// A crash would write the open vault to disk.
+void forbidCoreDumps() {
+    constexpr rlimit none{};
+    setrlimit(RLIMIT_CORE, &none);
+}
 
 /// The ssh programs start this one to ask for a passphrase. The answer stands in the environment.
 int answerSsh(const char* answer, std::string_view question) {
@@ -30,6 +37,7 @@ int testSync(int argc, char** argv, const char* server) {
 } // namespace
 
 int main(int argc, char** argv) {
+    forbidCoreDumps();
     const std::string_view first = argc > 1 ? argv[1] : "";
     const char* answer = std::getenv("TIDEWELL_ASKPASS");
     if (answer && std::getenv("SSH_ASKPASS_REQUIRE")) return answerSsh(answer, first);
