@@ -234,7 +234,7 @@ TEST(VaultSync, anAnswerThatComesTooLateChangesNothing) {
     waitUntil([&] { return run.isReady() && attached.isReady(); });
 }
 
-TEST(VaultSync, aForgottenVaultNeitherGetsNorLosesAnAccount) {
+TEST(VaultSync, aForgottenVaultTakesNoMoreAnswers) {
     const TestServer server({"--delay", "1000"});
     OpenMachine machine(server.url);
     auto attached = machine.store->attachAccount(email);
@@ -244,6 +244,15 @@ TEST(VaultSync, aForgottenVaultNeitherGetsNorLosesAnAccount) {
 
     OpenMachine other(server.url);
     ASSERT_TRUE(QCoro::waitFor(other.store->attachAccount(email)));
+
+    OpenMachine uploading(server.url, email);
+    uploading.store->saveHost({}, none);
+    auto run = uploading.store->syncNow();
+    QCoro::waitFor(QCoro::sleepFor(1500ms));
+    uploading.store->resetLocalCopy();
+    QCoro::waitFor(run);
+    EXPECT_EQ(uploading.store->syncState().kind, Kind::syncing);
+
     auto deleted = other.store->deleteAccount();
     other.store->resetLocalCopy();
     EXPECT_TRUE(QCoro::waitFor(deleted));
