@@ -267,12 +267,16 @@ TEST_F(VaultStoreTest, aClockAheadElsewhereSwallowsNoChange) {
     const Timestamp ahead = timestampNow() + std::chrono::hours(1);
     const auto later = [&](int steps) { return ahead + std::chrono::milliseconds(steps); };
     VaultData vault{.hosts = {{.label = "a", .updatedAt = ahead}},
-                    .keys = {{.name = "k", .updatedAt = ahead}}};
+                    .keys = {{.name = "k", .updatedAt = ahead}},
+                    .snippets = {{.name = "s", .updatedAt = ahead}}};
     HostEntry& host = vault.hosts[0];
     host.keyId = vault.keys[0].id;
     vault.tombstoneKey(vault.keys[0].id);
     EXPECT_EQ(vault.keys[0], (SSHKeyEntry{.id = vault.keys[0].id, .updatedAt = later(1), .deleted = true}));
     EXPECT_EQ(host, (HostEntry{.id = host.id, .label = "a", .updatedAt = later(1)}));
+
+    vault.tombstoneSnippet(vault.snippets[0].id);
+    EXPECT_EQ(vault.snippets[0].updatedAt, later(1));
 
     VaultStore store = storeOn(sharedFile);
     ASSERT_TRUE(store.openLocal(*store.local()->deriveKeys(password)));
