@@ -51,15 +51,33 @@ CellArena::CellArena(Capacity capacity)
       identity_(nextIdentity()) {}
 
 std::optional<std::uint16_t> CellArena::internUncached(const Attribute& attribute, const AttributeKey& key) {
-    auto known = attributeIdentifiers_.find(key);
-    if (known == attributeIdentifiers_.end()) {
-        if (snapshotSource_ != 0 || attributeCount() > capacity_.attributes) return std::nullopt;
-        known = attributeIdentifiers_.emplace(key, static_cast<std::uint16_t>(attributes_.size())).first;
+    if (snapshotSource_ != 0) return std::nullopt;
+    if (attributeSlots_.size() < 2 * attributes_.size()) growAttributeSlots();
+    std::uint16_t& identifier = attributeSlot(key);
+    if (identifier == 0) {
+        if (attributeCount() > capacity_.attributes) return std::nullopt;
+        identifier = static_cast<std::uint16_t>(attributes_.size());
         attributes_.push_back(attribute);
     }
     if (attributeCache_.empty()) attributeCache_.resize(cacheSize);
-    attributeCache_[key.cacheIndex()] = {key, known->second};
-    return known->second;
+    attributeCache_[key.cacheIndex()] = {key, identifier};
+    return identifier;
+}
+
+/// Where the attribute's number stands, or the free place where it belongs.
+std::uint16_t& CellArena::attributeSlot(const AttributeKey& key) {
+    const std::size_t mask = attributeSlots_.size() - 1;
+    std::size_t at = key.hash() >> 16 & mask;
+    while (attributeSlots_[at] != 0 && AttributeKey(attributes_[attributeSlots_[at]]) != key)
+        at = (at + 1) & mask;
+    return attributeSlots_[at];
+}
+
+void CellArena::growAttributeSlots() {
+    constexpr std::size_t smallest = 64;
+    attributeSlots_.assign(std::max(smallest, attributeSlots_.size() * 2), 0);
+    for (std::size_t i = 1; i < attributes_.size(); ++i)
+        attributeSlot(AttributeKey(attributes_[i])) = static_cast<std::uint16_t>(i);
 }
 
 std::optional<std::uint32_t> CellArena::internGrapheme(std::u32string_view scalars) {

@@ -113,15 +113,9 @@ class CellArena {
               word1(attribute.underlineColor ? 0x4000000 | attribute.underlineColor->code() : 0) {}
 
         bool isDefault() const { return (word0 | word1) == 0; }
-        std::size_t cacheIndex() const {
-            return ((word1 * 0x9E3779B97F4A7C15) ^ word0) * 0xBF58476D1CE4E5B9 >> 54;
-        }
+        std::uint64_t hash() const { return ((word1 * 0x9E3779B97F4A7C15) ^ word0) * 0xBF58476D1CE4E5B9; }
+        std::size_t cacheIndex() const { return hash() >> 54; }
         bool operator==(const AttributeKey&) const = default;
-    };
-    struct AttributeKeyHash {
-        std::size_t operator()(const AttributeKey& key) const {
-            return ((key.word1 * 0x9E3779B97F4A7C15) ^ key.word0) * 0xBF58476D1CE4E5B9 >> 16;
-        }
     };
     struct CachedAttribute {
         AttributeKey key; ///< the default one's in an empty entry, which nobody looks for
@@ -134,6 +128,8 @@ class CellArena {
     using GraphemeBlock = std::array<std::u32string, blockSize>;
 
     std::optional<std::uint16_t> internUncached(const Attribute& attribute, const AttributeKey& key);
+    std::uint16_t& attributeSlot(const AttributeKey& key);
+    void growAttributeSlots();
     const std::u32string* cluster(std::uint32_t number) const;
     PackedCell withScalars(PackedCell decoration, std::u32string_view scalars, WidthState width);
 
@@ -143,7 +139,9 @@ class CellArena {
 
     std::vector<CachedAttribute> attributeCache_; ///< empty until the first attribute comes
     std::vector<Attribute> attributes_{Attribute{}};
-    std::unordered_map<AttributeKey, std::uint16_t, AttributeKeyHash> attributeIdentifiers_;
+    /// The numbers of the attributes, found by their keys: a table of a power of two, at most half full. 0 is
+    /// a free place.
+    std::vector<std::uint16_t> attributeSlots_;
 
     std::int64_t graphemeCount_ = 0;
     std::vector<std::shared_ptr<GraphemeBlock>> graphemeBlocks_;
