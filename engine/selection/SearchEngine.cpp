@@ -199,12 +199,12 @@ SearchMatcher& SearchEngine::matcher(const SearchPattern& pattern) {
     return *matcher_;
 }
 
-/// A selection may be older than the buffer's last loss of lines.
+/// A selection may be older than the buffer's last loss of lines, or dragged beyond the left edge.
 Position SearchEngine::clamped(Position position) const {
     const std::int64_t lastRow = terminal_.buffer().lines().count() - 1;
     if (position.row < 0) return {0, 0};
     if (position.row > lastRow) return {terminal_.cols(), lastRow};
-    return position;
+    return {std::max<std::int64_t>(position.col, 0), position.row};
 }
 
 } // namespace cobaltine

@@ -92,6 +92,9 @@ TEST(FindAndSelect, goesOnFromWhatTheUserSelects) {
     EXPECT_EQ(user.find({"a"}, next), "0,9-0,10");
     EXPECT_EQ(user.find({"a"}, next), "1,0-1,1");
     EXPECT_EQ(user.find({"missing"}, next), "nothing");
+    user.selection.startSelection({2, 0});
+    user.selection.dragExtend({-1, 0}); // the pointer left the window
+    EXPECT_EQ(user.find({"ab"}, next), "0,0-0,2");
 }
 
 /// Rows of few letters, so that there are many matches, over few columns, so that many are wrapped.
