@@ -74,6 +74,7 @@ void feedPreservingSelection(SelectionService& selection, Bytes bytes) {
 // ---- Presses and drags on cells
 
 void SelectionService::applyHostSelection(Position at, bool isPress, HostSelectionMode mode) {
+    if (!liesInBuffer()) selectNone(); // made on the main screen, which has more rows
     const Span cell = cellSpan(at);
     if (isPress && mode == HostSelectionMode::word) {
         pivot.reset();
@@ -106,7 +107,9 @@ void SelectionService::applyHostSelection(Position at, bool isPress, HostSelecti
 
 /// The cells of the character at a position.
 auto SelectionService::cellSpan(Position at) const -> Span {
-    const BufferLine& line = terminal_.buffer().lines()[at.row];
+    const CircularBufferLineList& lines = terminal_.buffer().lines();
+    if (at.row < 0 || at.row >= lines.count()) return {at, at}; // a word that was clicked on the other screen
+    const BufferLine& line = lines[at.row];
     at.col = characterStart(line, at.col);
     const bool isWide = at.col < line.count() && line[at.col].isWide();
     return {at, {std::min(at.col + (isWide ? 2 : 1), terminal_.cols()), at.row}};

@@ -94,6 +94,29 @@ TEST(HostSelection, TellsWhereTheSelectionShows) {
     EXPECT_EQ(state.spans, (std::vector<TerminalSelectionSpan>{{0, 0, 3}}));
 }
 
+TEST(HostSelection, EndsOnAScreenThatHasFewerRows) {
+    for (const HostSelectionMode mode : {character, word, row}) {
+        Host host;
+        host.feed("\r\n\n\n\n\nword");
+        updateSelection(host.selection, {press, 0, 3, mode});
+        ASSERT_EQ(selectionText(host.selection).substr(0, 1), "w");
+        host.terminal->feed("\x1b[?1049h\x1b[Hab"); // by a caller that doesn't look after the selection
+        updateSelection(host.selection, {drag, 1, 0});
+        EXPECT_EQ(selectionText(host.selection), "");
+    }
+}
+
+TEST(HostSelection, SurvivesAWordThatWasClickedOnTheOtherScreen) {
+    Host host;
+    host.feed("\r\n\n\n\n\nword");
+    updateSelection(host.selection, {press, 0, 3, word});
+    // Shift clicks that turn round leave the clicked word behind.
+    for (const Position to : {Position{0, 2}, Position{9, 7}, Position{0, 3}}) host.selection.shiftExtend(to);
+    host.terminal->feed("\x1b[?1049h\x1b[Hab");
+    updateSelection(host.selection, {drag, 1, 0});
+    EXPECT_EQ(selectionText(host.selection).substr(0, 2), "ab");
+}
+
 } // namespace
 
 } // namespace cobaltine
