@@ -78,12 +78,13 @@ fs::path standardized(const fs::path& path) {
     return normal.has_filename() || !normal.has_relative_path() ? normal : normal.parent_path();
 }
 
-/// Where a path leads; none when nothing is there.
+/// Where a path leads; none when nothing is there, or a file whose name no address can spell.
 std::optional<fs::path> existingFile(const std::string& path) {
     if (path.contains('\0')) return std::nullopt; // the system would read the path only up to there
     std::error_code error;
     fs::path file = fs::canonical(standardized(path), error);
-    return error ? std::nullopt : std::optional(std::move(file));
+    if (error || !platform::isValidUtf8(file.native())) return std::nullopt;
+    return file;
 }
 
 bool isUnsafeFile(const fs::path& file, fs::file_status status) {

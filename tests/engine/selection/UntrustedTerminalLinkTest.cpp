@@ -115,6 +115,8 @@ TEST_F(LinkedFiles, areTheFilesThatThePathLeadsTo) {
     write("run.sh");
     fs::create_symlink(path("real file.txt"), path("harmless"));
     fs::create_symlink(path("run.sh"), path("harmless.txt"));
+    write("run\xFF", "#!/bin/sh\n"); // its address would be that of another file
+    fs::create_symlink(path("run\xFF"), path("old name"));
     ASSERT_EQ(mkfifo(path("pipe.txt").c_str(), 0600), 0);
     std::array<char, 256> host{};
     ASSERT_EQ(gethostname(host.data(), host.size() - 1), 0);
@@ -128,6 +130,7 @@ TEST_F(LinkedFiles, areTheFilesThatThePathLeadsTo) {
         {url("harmless.txt"), Link::Deny{unsafeFile}},
         {url("run.sh%00.txt"), Link::Deny{inaccessibleFile}},
         {url("missing"), Link::Deny{inaccessibleFile}},
+        {url("old name"), Link::Deny{inaccessibleFile}},
         {url("pipe.txt"), Link::Deny{inaccessibleFile}},
         {"file://elsewhere.example" + path("harmless"), Link::Deny{malformedURL}},
         {url("harmless?"), Link::Deny{malformedURL}},
