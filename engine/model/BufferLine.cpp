@@ -326,6 +326,7 @@ std::string BufferLine::translateToString(const TextOptions& options) const {
                arena_->leadingScalar(cells_[column]) == 0;
     };
     std::string text;
+    text.reserve(static_cast<std::size_t>(std::max<std::int64_t>(end - options.startCol, 0)));
     for (std::int64_t column = options.startCol; column < end; ++column)
         if (!isHiddenTail(column)) text += arena_->text(cells_[column]);
     return text;

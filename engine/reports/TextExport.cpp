@@ -19,7 +19,10 @@ std::string textOf(const BufferLine& line, std::int64_t start, std::optional<std
     return text;
 }
 
+/// Of the text of a row, which holds no line break.
 std::int64_t characterCount(std::string_view text) {
+    const bool isAscii = std::ranges::all_of(text, [](unsigned char byte) { return byte < 0x80; });
+    if (isAscii) return std::ssize(text);
     std::int64_t count = 0;
     for (; !text.empty(); text.remove_prefix(firstCharacterLength(text))) ++count;
     return count;
