@@ -171,8 +171,6 @@ bool TerminalIOGatherer::waitForData() {
             const RunPhase phase = worker_.runPhase();
             if (phase == RunPhase::quitting) return false;
             if (phase == RunPhase::streaming) continue;
-        } else if ((polled[0].revents & (POLLIN | POLLHUP)) == POLLHUP) {
-            return false;
         }
         idleGap_ = Clock::now() - start;
         return true;
