@@ -18,6 +18,10 @@ struct Block {
     WriteChannel::Report report;
     std::size_t written = 0;
 
+    /// Roughly the memory that a block takes. Bytes alone don't tell it: millions of short answers would cost
+    /// gigabytes.
+    static constexpr std::size_t memoryFor(std::size_t bytes) { return bytes + 256; }
+
     /// Writes until the block is done or the descriptor refuses; returns the errno of that.
     int writeTo(int descriptor) {
         while (written < bytes.size()) {
@@ -36,7 +40,7 @@ struct Block {
 
 struct WriteChannel::Core : std::enable_shared_from_this<Core> {
     const std::shared_ptr<Queue> queue;
-    std::atomic<std::size_t> waitingBytes = 0;
+    std::atomic<std::size_t> waitingMemory = 0;
     std::atomic<bool> isStopped = false;
 
     // Only jobs of the queue touch these.
@@ -63,7 +67,7 @@ struct WriteChannel::Core : std::enable_shared_from_this<Core> {
             }
             Block block = std::move(blocks.front());
             blocks.pop_front();
-            waitingBytes -= block.bytes.size();
+            waitingMemory -= Block::memoryFor(block.bytes.size());
             block.report({.written = block.written, .error = error});
         }
     }
@@ -80,11 +84,11 @@ WriteChannel::WriteChannel(Descriptor descriptor, std::shared_ptr<Queue> queue) 
 }
 
 void WriteChannel::write(std::span<const std::uint8_t> bytes, Report report) {
-    if (core_->waitingBytes > maximumWaiting) {
+    if (core_->waitingMemory > maximumWaiting) {
         core_->queue->async([report = std::move(report)]() mutable { report({.error = ENOBUFS}); });
         return;
     }
-    core_->waitingBytes += bytes.size();
+    core_->waitingMemory += Block::memoryFor(bytes.size());
     core_->queue->async([core = core_, block = Block{.bytes = {bytes.begin(), bytes.end()},
                                                      .report = std::move(report)}]() mutable {
         core->add(std::move(block));

@@ -9,7 +9,7 @@ namespace platform {
 
 /// Writes blocks of bytes to a descriptor in the order of the calls, without ever holding up the caller.
 ///
-/// A reader that doesn't read lets at most `maximumWaiting` bytes and one block pile up.
+/// A reader that doesn't read lets at most `maximumWaiting` bytes of memory and one block pile up.
 class WriteChannel {
   public:
     struct Result {

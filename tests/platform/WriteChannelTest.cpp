@@ -2,6 +2,7 @@
 
 #include "platform/ManualQueue.h"
 
+#include <array>
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
@@ -113,4 +114,15 @@ TEST_F(WriteChannelTest, refusesMoreWhileTooMuchWaits) {
     write(3, "x");
     ASSERT_TRUE(turnUntilReports(3));
     EXPECT_EQ(reports.back(), (Report{3, 1, 0}));
+}
+
+TEST_F(WriteChannelTest, refusesMillionsOfShortBlocksToo) {
+    int refused = 0;
+    for (int i = 0; i < 300'000; ++i)
+        channel.write(std::array<std::uint8_t, 1>{},
+                      [&](auto result) { refused += result.error == ENOBUFS; });
+    queue->turn();
+    EXPECT_GT(refused, 0);
+    channel.stop();
+    queue->turn();
 }
