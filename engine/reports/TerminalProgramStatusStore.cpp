@@ -25,14 +25,18 @@ void TerminalProgramStatusStore::update(TerminalProgramStatus status) {
 }
 
 std::vector<TerminalProgramStatus> TerminalProgramStatusStore::orderedRecords() const {
-    std::vector<TerminalProgramStatus> records;
-    for (const TerminalProgramStatus& status : records_) records.push_back(withEffectiveApp(status));
+    std::vector<TerminalProgramStatus> records = records_;
+    const Apps apps = namedApps();
+    for (TerminalProgramStatus& status : records) status.effectiveApp = effectiveApp(status.id, apps);
     return records;
 }
 
 std::optional<TerminalProgramStatus> TerminalProgramStatusStore::record(std::string_view id) const {
-    const TerminalProgramStatus* status = find(id);
-    return status ? std::optional(withEffectiveApp(*status)) : std::nullopt;
+    const auto found = std::ranges::find(records_, id, &TerminalProgramStatus::id);
+    if (found == records_.end()) return std::nullopt;
+    TerminalProgramStatus status = *found;
+    status.effectiveApp = effectiveApp(id, namedApps());
+    return status;
 }
 
 bool TerminalProgramStatusStore::removeRecords(std::string_view id) {
@@ -48,21 +52,21 @@ bool TerminalProgramStatusStore::removeUnfinishedRecords() {
            }) > 0;
 }
 
-const TerminalProgramStatus* TerminalProgramStatusStore::find(std::string_view id) const {
-    const auto found = std::ranges::find(records_, id, &TerminalProgramStatus::id);
-    return found == records_.end() ? nullptr : &*found;
+TerminalProgramStatusStore::Apps TerminalProgramStatusStore::namedApps() const {
+    Apps apps;
+    for (const TerminalProgramStatus& status : records_)
+        if (status.app) apps.emplace(status.id, *status.app);
+    return apps;
 }
 
 /// The path ends with the empty id, which has no "/" in it.
-TerminalProgramStatus TerminalProgramStatusStore::withEffectiveApp(TerminalProgramStatus status) const {
-    status.effectiveApp = status.app;
-    std::string_view id = status.id;
-    while (!status.effectiveApp && !id.empty()) {
+std::optional<std::string> TerminalProgramStatusStore::effectiveApp(std::string_view id, const Apps& apps) {
+    while (true) {
+        if (const auto found = apps.find(id); found != apps.end()) return std::string(found->second);
+        if (id.empty()) return std::nullopt;
         const std::size_t slash = id.rfind('/');
         id = id.substr(0, slash == id.npos ? 0 : slash);
-        if (const TerminalProgramStatus* parent = find(id)) status.effectiveApp = parent->app;
     }
-    return status;
 }
 
 } // namespace cobaltine

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace cobaltine {
@@ -25,8 +26,10 @@ class TerminalProgramStatusStore {
     bool removeUnfinishedRecords();
 
   private:
-    const TerminalProgramStatus* find(std::string_view id) const;
-    TerminalProgramStatus withEffectiveApp(TerminalProgramStatus status) const;
+    using Apps = std::unordered_map<std::string_view, std::string_view>; // by id
+
+    Apps namedApps() const;
+    static std::optional<std::string> effectiveApp(std::string_view id, const Apps& apps);
 
     std::vector<TerminalProgramStatus> records_; ///< the latest last
 };
