@@ -4,6 +4,8 @@
 #include "platform/Text.h"
 
 #include <algorithm>
+#include <ranges>
+#include <utility>
 
 namespace cobaltine {
 
@@ -32,7 +34,10 @@ SearchMatcher::SearchMatcher(SearchPattern pattern) : pattern_(std::move(pattern
             platform::Regex::compile(pattern_.term, {.caseInsensitive = !pattern_.options.caseSensitive});
         return;
     }
-    plain_ = platform::comparisonForm(platform::utf16FromUtf8(pattern_.term), letterCase(pattern_));
+    const std::u16string text =
+        platform::comparisonForm(platform::utf16FromUtf8(pattern_.term), letterCase(pattern_));
+    forwards_ = PlainTerm(text);
+    backwards_ = PlainTerm({text.rbegin(), text.rend()});
     unitForms_.resize(0x10000);
 }
 
@@ -79,44 +84,41 @@ bool SearchMatcher::forEachExpression(const LineText& line, TextRange range, Dea
 }
 
 SearchMatcher::Match SearchMatcher::firstPlain(const SearchLine& line, std::int64_t from) {
-    for (std::int64_t start = from; start < line.length();) {
-        const std::int64_t end = line.characterEnd(start);
-        if (mayBegin(line, {start, end}))
-            if (const Match match = plainAt(line, start)) return match;
-        start = end;
+    forwards_.restart();
+    for (std::int64_t start = from, end = from; start < line.length(); start = end) {
+        end = line.characterEnd(start);
+        if (!forwards_.isUnderway() && !mayBegin(line, {start, end}, forwards_.firstUnit())) continue;
+        std::optional<std::int64_t> edge = start;
+        bool isWhole = false;
+        for (const char16_t unit : form(line.textOf({start, end})))
+            isWhole = forwards_.read(unit, std::exchange(edge, std::nullopt));
+        if (!isWhole || !forwards_.beginning()) continue;
+        const TextRange match{*forwards_.beginning(), end};
+        if (counts(line, match)) return match;
     }
     return std::nullopt;
 }
 
 SearchMatcher::Match SearchMatcher::lastPlain(const SearchLine& line, std::int64_t before) {
-    for (std::int64_t end = before; end > 0;) {
-        const std::int64_t start = line.characterStart(end);
-        if (mayBegin(line, {start, end}))
-            if (const Match match = plainAt(line, start); match && match->end <= before) return match;
-        end = start;
+    backwards_.restart();
+    for (std::int64_t end = before, start = before; end > 0; end = start) {
+        start = line.characterStart(end);
+        if (!backwards_.isUnderway() && !mayBegin(line, {start, end}, backwards_.firstUnit())) continue;
+        std::optional<std::int64_t> edge = end;
+        bool isWhole = false;
+        for (const char16_t unit : std::views::reverse(form(line.textOf({start, end}))))
+            isWhole = backwards_.read(unit, std::exchange(edge, std::nullopt));
+        if (!isWhole || !backwards_.beginning()) continue;
+        const TextRange match{start, *backwards_.beginning()};
+        if (counts(line, match)) return match;
     }
     return std::nullopt;
 }
 
-bool SearchMatcher::mayBegin(const SearchLine& line, TextRange character) const {
+bool SearchMatcher::mayBegin(const SearchLine& line, TextRange character, char16_t unit) const {
     if (character.length() > 1) return true;
     const char16_t known = unitForms_[line.text[character.start]];
-    return known == plain_[0] || known == 0;
-}
-
-SearchMatcher::Match SearchMatcher::plainAt(const SearchLine& line, std::int64_t start) {
-    std::u16string_view rest = plain_;
-    std::int64_t end = start;
-    while (!rest.empty()) {
-        if (end == line.length()) return std::nullopt;
-        const std::int64_t next = line.characterEnd(end);
-        const std::u16string_view character = form(std::u16string_view(line.text).substr(end, next - end));
-        if (!rest.starts_with(character)) return std::nullopt;
-        rest.remove_prefix(character.size());
-        end = next;
-    }
-    const TextRange match{start, end};
-    return counts(line, match) ? Match(match) : std::nullopt;
+    return known == unit || known == 0;
 }
 
 bool SearchMatcher::counts(const SearchLine& line, TextRange match) const {
@@ -134,6 +136,26 @@ std::u16string_view SearchMatcher::form(std::u16string_view character) {
     if (!known || entry->second.size() != 1) return entry->second;
     *known = entry->second[0];
     return {known, 1};
+}
+
+// ---- The term, by Knuth, Morris and Pratt
+
+SearchMatcher::PlainTerm::PlainTerm(std::u16string text)
+    : text_(std::move(text)), restarts_(text_.size() + 1), edges_(text_.size()) {
+    for (std::size_t length = 2, matched = 0; length <= text_.size(); ++length) {
+        while (matched > 0 && text_[matched] != text_[length - 1]) matched = restarts_[matched];
+        if (text_[matched] == text_[length - 1]) ++matched;
+        restarts_[length] = matched;
+    }
+}
+
+bool SearchMatcher::PlainTerm::read(char16_t unit, std::optional<std::int64_t> edge) {
+    edges_[next_] = edge;
+    next_ = next_ + 1 == edges_.size() ? 0 : next_ + 1;
+    if (matched_ == text_.size()) matched_ = restarts_[matched_];
+    while (matched_ > 0 && text_[matched_] != unit) matched_ = restarts_[matched_];
+    if (text_[matched_] == unit) ++matched_;
+    return matched_ == text_.size();
 }
 
 } // namespace cobaltine

@@ -47,9 +47,7 @@ class SearchMatcher {
     Match firstPlain(const SearchLine& line, std::int64_t from);
     Match lastPlain(const SearchLine& line, std::int64_t before);
     /// Rules out nearly every character at a glance.
-    bool mayBegin(const SearchLine& line, platform::TextRange character) const;
-    /// The match that begins here.
-    Match plainAt(const SearchLine& line, std::int64_t start);
+    bool mayBegin(const SearchLine& line, platform::TextRange character, char16_t unit) const;
     bool counts(const SearchLine& line, platform::TextRange match) const;
 
     /// How a character is compared.
@@ -58,7 +56,34 @@ class SearchMatcher {
     SearchPattern pattern_;
     std::optional<platform::Regex> expression_;
 
-    std::u16string plain_; ///< the term as it is compared
+    /// The term as it is compared, in the direction of the search.
+    ///
+    /// Each character of a line is read once, however often the term nearly matches: a line may be one letter
+    /// twenty million times.
+    class PlainTerm {
+      public:
+        PlainTerm() = default;
+        explicit PlainTerm(std::u16string text);
+
+        char16_t firstUnit() const { return text_[0]; }
+        bool isUnderway() const { return matched_ > 0; }
+        void restart() { matched_ = 0; }
+
+        /// Reads one more unit. `edge` is where its character begins, in the direction of the search; none
+        /// for the further units of a character. True when the term ends here.
+        bool read(char16_t unit, std::optional<std::int64_t> edge);
+        /// Where the term that has ended began; none amid a character.
+        std::optional<std::int64_t> beginning() const { return edges_[next_]; }
+
+      private:
+        std::u16string text_;
+        std::vector<std::size_t> restarts_; ///< how much still matches when the unit after so many doesn't
+        std::size_t matched_ = 0;
+        std::vector<std::optional<std::int64_t>> edges_; ///< of the last units read, as many as the term has
+        std::size_t next_ = 0;
+    };
+    PlainTerm forwards_;
+    PlainTerm backwards_;
     /// The forms of the characters seen so far. Those of one code unit, which are nearly all, by that unit; 0
     /// where it is not known yet or longer.
     std::vector<char16_t> unitForms_;

@@ -33,6 +33,8 @@ const MatchCase matchCases[] = {
     {"without overlap", "aaaaa", {"aa"}, "0,0+2 0,2+2"},
     {"Russian in both cases", "Ошибка", {"ОШИБКА"}, "0,0+6"},
     {"a letter that grows when folded", "Straße!", {"STRASSE"}, "0,0+6"},
+    {"no half of such a letter", "sß", {"ss"}, "0,1+1"},
+    {"a beginning that comes twice", "ababac aab", {"abac"}, "0,2+4"},
     {"an accent spelt in two scalars", "caf\u0065\u0301", {"é"}, "0,3+1"},
     {"no letter without its accent", "caf\u0065\u0301 e", {"e"}, "0,5+1"},
     {"wide characters", "a日本語b", {"本語b"}, "0,3+5"},
@@ -135,6 +137,17 @@ TEST(SearchEngine, givesUpAnExpressionThatTakesTooLong) {
     const platform::Instant start = platform::Clock::now();
     EXPECT_FALSE(search.findNext({"(a+)+$|b", regex}));
     EXPECT_FALSE(search.engine().visibleMatches({"(a+)+$|b", regex}, 0, 4));
+    EXPECT_LT(platform::Clock::now() - start, 5s);
+}
+
+TEST(SearchEngine, isNotSlowedDownByWhatNearlyMatches) {
+    Screen screen({.cols = 1000, .rows = 300});
+    screen.feed(std::string(300'000, '='));
+    SearchService search(*screen);
+    const platform::Instant start = platform::Clock::now();
+    const std::string dashes(50'000, '=');
+    EXPECT_FALSE(search.findNext({dashes + "x"}));
+    EXPECT_FALSE(search.findPrevious({"x" + dashes}));
     EXPECT_LT(platform::Clock::now() - start, 5s);
 }
 
