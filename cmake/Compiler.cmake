@@ -9,6 +9,7 @@ include_directories("${CMAKE_SOURCE_DIR}")
 
 if(CMAKE_BUILD_TYPE STREQUAL "Debug")
   add_compile_options(-Werror -O1 -fno-omit-frame-pointer)
+  add_compile_definitions(_GLIBCXX_ASSERTIONS) # the library checks how it is used
 endif()
 
 if(TIDEWELL_SANITIZE STREQUAL "address")
