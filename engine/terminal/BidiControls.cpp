@@ -9,11 +9,32 @@ namespace {
 
 using WrapCause = BufferLine::WrapCause;
 
+constexpr BidiStateProperties allProperties{
+    BidiStateProperty::supportMode, BidiStateProperty::autodetectDirection,
+    BidiStateProperty::fallbackDirection, BidiStateProperty::boxMirroring};
+
 void setFallbackDirection(Terminal& terminal, BidiDirection direction) {
     terminal.bidi.fallbackDirection = direction;
-    terminal.normalBuffer().defaultBidiState = terminal.altBuffer().defaultBidiState = terminal.bidi;
-    applyCurrentBidiStateAtParagraphStart(terminal, BidiStateProperty::fallbackDirection);
-    terminal.updateFullScreen();
+    bidiStateChanged(terminal, BidiStateProperty::fallbackDirection);
+}
+
+void applyAtParagraphStart(Terminal& terminal, BidiStateProperties properties) {
+    Buffer& buffer = terminal.buffer();
+    CircularBufferLineList& lines = buffer.lines();
+    const std::int64_t start = buffer.yBase() + buffer.y();
+    if (buffer.x() != 0 || start >= lines.count() || (start > 0 && lines[start].isWrapped())) return;
+
+    BidiPresentationState state = lines[start].bidiState();
+    if (properties.contains(BidiStateProperty::supportMode)) state.supportMode = terminal.bidi.supportMode;
+    if (properties.contains(BidiStateProperty::autodetectDirection))
+        state.autodetectDirection = terminal.bidi.autodetectDirection;
+    if (properties.contains(BidiStateProperty::fallbackDirection))
+        state.fallbackDirection = terminal.bidi.fallbackDirection;
+    if (properties.contains(BidiStateProperty::boxMirroring)) state.boxMirroring = terminal.bidi.boxMirroring;
+
+    lines[start].setBidiState(state);
+    for (std::int64_t row = start + 1; row < lines.count() && lines[row].isWrapped(); ++row)
+        lines[row].setBidiState(state);
 }
 
 /// The paragraph above ends before this row, if there is such a row.
@@ -37,23 +58,16 @@ void cmdSelectCharacterPath(Terminal& terminal, const CsiParameters& parameters,
     if (value == 2) setFallbackDirection(terminal, BidiDirection::rightToLeft);
 }
 
-void applyCurrentBidiStateAtParagraphStart(Terminal& terminal, BidiStateProperties properties) {
-    Buffer& buffer = terminal.buffer();
-    CircularBufferLineList& lines = buffer.lines();
-    const std::int64_t start = buffer.yBase() + buffer.y();
-    if (buffer.x() != 0 || start >= lines.count() || (start > 0 && lines[start].isWrapped())) return;
+void bidiStateChanged(Terminal& terminal, BidiStateProperties properties) {
+    terminal.normalBuffer().defaultBidiState = terminal.altBuffer().defaultBidiState = terminal.bidi;
+    applyAtParagraphStart(terminal, properties);
+    terminal.updateFullScreen();
+}
 
-    BidiPresentationState state = lines[start].bidiState();
-    if (properties.contains(BidiStateProperty::supportMode)) state.supportMode = terminal.bidi.supportMode;
-    if (properties.contains(BidiStateProperty::autodetectDirection))
-        state.autodetectDirection = terminal.bidi.autodetectDirection;
-    if (properties.contains(BidiStateProperty::fallbackDirection))
-        state.fallbackDirection = terminal.bidi.fallbackDirection;
-    if (properties.contains(BidiStateProperty::boxMirroring)) state.boxMirroring = terminal.bidi.boxMirroring;
-
-    lines[start].setBidiState(state);
-    for (std::int64_t row = start + 1; row < lines.count() && lines[row].isWrapped(); ++row)
-        lines[row].setBidiState(state);
+void resetBidi(Terminal& terminal) {
+    terminal.bidi = terminal.options().initialBidiState;
+    bidiStateChanged(terminal, allProperties);
+    terminal.bidiArrowKeySwap = terminal.options().initialBidiArrowKeySwap;
 }
 
 void hardenBidiScrollBoundaries(Terminal& terminal, std::int64_t insertedAtTop) {

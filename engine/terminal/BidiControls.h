@@ -16,13 +16,12 @@ enum class BidiStateProperty : std::uint8_t {
     boxMirroring = 8,
 };
 using BidiStateProperties = platform::OptionSet<BidiStateProperty>;
-inline constexpr BidiStateProperties allBidiStateProperties{
-    BidiStateProperty::supportMode, BidiStateProperty::autodetectDirection,
-    BidiStateProperty::fallbackDirection, BidiStateProperty::boxMirroring};
 
-/// Lays out the paragraph at the cursor by these properties of the current state, if the cursor stands at the
-/// very start of one.
-void applyCurrentBidiStateAtParagraphStart(Terminal& terminal, BidiStateProperties properties);
+/// Follows a change of these properties in the terminal's state: new lines take it over, and so does the
+/// paragraph at the cursor, if the cursor stands at the very start of one.
+void bidiStateChanged(Terminal& terminal, BidiStateProperties properties);
+/// Back to what the host chose.
+void resetBidi(Terminal& terminal);
 
 // Lines that are no neighbours any more must not count as one paragraph.
 

@@ -61,11 +61,7 @@ void setCursorStyle(Terminal& terminal, CursorStyle style) {
 }
 
 void softReset(Terminal& terminal) {
-    terminal.bidi = terminal.options().initialBidiState;
-    terminal.normalBuffer().defaultBidiState = terminal.altBuffer().defaultBidiState = terminal.bidi;
-    applyCurrentBidiStateAtParagraphStart(terminal, allBidiStateProperties);
-    terminal.updateFullScreen();
-    terminal.bidiArrowKeySwap = terminal.options().initialBidiArrowKeySwap;
+    resetBidi(terminal);
 
     TerminalModes& modes = terminal.modes;
     for (const int mode : {1243, 2500, 2501}) modes.savedPrivate.erase(mode);

@@ -180,11 +180,6 @@ Report reportSynchronizedOutput(Terminal& terminal) {
 
 // Right-to-left text
 
-void changeBidi(Terminal& terminal, BidiStateProperty property) {
-    terminal.normalBuffer().defaultBidiState = terminal.altBuffer().defaultBidiState = terminal.bidi;
-    applyCurrentBidiStateAtParagraphStart(terminal, property);
-    terminal.updateFullScreen();
-}
 void setArrowKeySwap(Terminal& terminal, bool on) {
     terminal.bidiArrowKeySwap = on;
 }
@@ -193,21 +188,21 @@ Report reportArrowKeySwap(Terminal& terminal) {
 }
 void setBoxMirroring(Terminal& terminal, bool on) {
     terminal.bidi.boxMirroring = on;
-    changeBidi(terminal, BidiStateProperty::boxMirroring);
+    bidiStateChanged(terminal, BidiStateProperty::boxMirroring);
 }
 Report reportBoxMirroring(Terminal& terminal) {
     return stateOf(terminal.bidi.boxMirroring);
 }
 void setAutodetection(Terminal& terminal, bool on) {
     terminal.bidi.autodetectDirection = on;
-    changeBidi(terminal, BidiStateProperty::autodetectDirection);
+    bidiStateChanged(terminal, BidiStateProperty::autodetectDirection);
 }
 Report reportAutodetection(Terminal& terminal) {
     return stateOf(terminal.bidi.autodetectDirection);
 }
 void setImplicitBidi(Terminal& terminal, bool on) {
     terminal.bidi.supportMode = on ? BidiSupportMode::implicit : BidiSupportMode::explicitOrder;
-    changeBidi(terminal, BidiStateProperty::supportMode);
+    bidiStateChanged(terminal, BidiStateProperty::supportMode);
 }
 Report reportImplicitBidi(Terminal& terminal) {
     return stateOf(terminal.bidi.supportMode == BidiSupportMode::implicit);

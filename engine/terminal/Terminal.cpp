@@ -105,11 +105,7 @@ void Terminal::resetModes(bool isReset) {
 }
 
 void Terminal::resetToInitialState() {
-    bidi = options_.initialBidiState;
-    normalBuffer_->defaultBidiState = altBuffer_->defaultBidiState = bidi;
-    applyCurrentBidiStateAtParagraphStart(*this, allBidiStateProperties);
-    updateFullScreen();
-    bidiArrowKeySwap = options_.initialBidiArrowKeySwap;
+    resetBidi(*this);
     options_.rows = rows_;
     options_.cols = cols_;
 
