@@ -23,14 +23,16 @@ AttributeColor directColor(const std::int64_t* rgb) {
 }
 
 /// Walks through the parameters of one SGR sequence.
+///
+/// It changes the pen in place: a copy would read in one piece what was just written in parts, and wait until
+/// that has left the processor's store buffer.
 class AttributeChange {
   public:
-    AttributeChange(const Terminal& terminal, const CsiParameters& parameters)
+    AttributeChange(Terminal& terminal, const CsiParameters& parameters)
         : terminal_(terminal), parameters_(parameters), attribute_(terminal.pen.attribute) {}
 
-    Attribute apply() {
+    void apply() {
         while (next_ < parameters_.size()) applyCode(next_++);
-        return attribute_;
     }
 
   private:
@@ -117,28 +119,33 @@ class AttributeChange {
     const Terminal& terminal_;
     const CsiParameters& parameters_;
     std::size_t next_ = 0;
-    Attribute attribute_;
+    Attribute& attribute_;
 };
 
 } // namespace
 
 void cmdCsiM(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
-    if (collect.empty()) terminal.setCurrentAttribute(AttributeChange(terminal, parameters).apply());
+    if (!collect.empty()) return;
+    AttributeChange(terminal, parameters).apply();
+    terminal.applyPenAttribute();
 }
 
 void Terminal::setCurrentAttribute(const Attribute& attribute) {
-    const std::optional<std::uint16_t> id = arena_->internAttribute(attribute);
-    if (!id) return setAttributeInFullArena(attribute);
-    const bool changesErase = attribute.bg != pen.attribute.bg;
     pen.attribute = attribute;
+    applyPenAttribute();
+}
+
+void Terminal::applyPenAttribute() {
+    const std::optional<std::uint16_t> id = arena_->internAttribute(pen.attribute);
+    if (!id) return applyPenInFullArena();
     pen.styleID = *id;
-    if (changesErase) renewEraseCells();
+    if (pen.attribute.bg != pen.eraseAttribute.bg) renewEraseCells();
 }
 
 /// Falls back to the default attribute when no room can be made.
-void Terminal::setAttributeInFullArena(const Attribute& attribute) {
-    const std::optional<std::uint16_t> id = internStyle(attribute);
-    pen.attribute = id ? attribute : Attribute{};
+void Terminal::applyPenInFullArena() {
+    const std::optional<std::uint16_t> id = internStyle(pen.attribute);
+    if (!id) pen.attribute = {};
     pen.styleID = id.value_or(0);
     renewEraseCells();
 }

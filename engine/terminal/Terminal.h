@@ -198,6 +198,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     bool makeRoomInArena(const Attribute& wanted);
     /// What new characters look like from now on.
     void setCurrentAttribute(const Attribute& attribute);
+    /// After a change of `pen.attribute` in place.
+    void applyPenAttribute();
     /// What stands on rows by their numbers moves along. Only what the buffer doesn't tell itself is told
     /// here.
     void rowsMoved(const Buffer& buffer, std::span<const RowMove> moves) override;
@@ -259,7 +261,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void resizeNormalBufferToCurrentGridIfNeeded();
     void resizeNormalBuffer(Buffer::Size size);
     bool reclaimStyles(const Attribute& wanted);
-    void setAttributeInFullArena(const Attribute& attribute);
+    void applyPenInFullArena();
     void renewEraseCells();
 
     void deliverPendingScrollNotification();
