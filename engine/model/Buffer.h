@@ -49,7 +49,7 @@ class Buffer {
 
     CircularBufferLineList& lines() { return lines_; }
     const CircularBufferLineList& lines() const { return lines_; }
-    BufferLine& cursorLine() { return lines_[yBase_ + y_]; }
+    [[gnu::always_inline]] BufferLine& cursorLine() { return lines_[yBase_ + y_]; }
     /// The cursor line no longer fills the screen to its edge, as the line below it remembers.
     void loosenWrapBelowCursor();
 

@@ -44,6 +44,7 @@ BufferLine::BufferLine(std::int64_t cols, const CharData& fill)
     : BufferLine(cols, std::make_shared<CellArena>(), Blank{}) {
     const PackedCell cell = packed(*arena_, fill);
     std::fill_n(cells_.get(), cols, cell);
+    mayHoldWide_ = cell.isWide();
     if (cell == arena_->blankCell(fill.attribute))
         tailBlank_ = cell;
     else
@@ -58,6 +59,7 @@ BufferLine::BufferLine(const BufferLine& other)
       tailBlank_(other.tailBlank_),
       wrap_(other.wrap_),
       renderMode_(other.renderMode_),
+      mayHoldWide_(other.mayHoldWide_),
       bidi_(other.bidi_),
       images_(other.images_),
       marks_(other.marks_),
@@ -76,6 +78,7 @@ void BufferLine::recycle(const Blank& blank) {
     tailBlank_ = blank.fill;
     usedStart_ = count_;
     usedLength_ = 0;
+    mayHoldWide_ = false;
     wrap_ = blank.wrap;
     bidi_ = blank.bidi;
     renderMode_ = RenderLineMode::single;
@@ -119,7 +122,7 @@ std::int64_t BufferLine::trimmedLength(std::int64_t cols) const {
 }
 
 void BufferLine::fill(PackedCell cell, ColumnRange range) {
-    std::fill_n(edit(range), range.end - range.start, cell);
+    std::fill_n(cell.isWide() ? edit(range) : editNarrow(range), range.end - range.start, cell);
 }
 
 void BufferLine::replaceCells(ColumnRange range, PackedCell fill) {
@@ -206,6 +209,7 @@ void BufferLine::setCells(std::span<const PackedCell> text, std::int64_t cols) {
     tailBlank_ = {};
     usedStart_ = length == 0 ? cols : 0;
     usedLength_ = length;
+    mayHoldWide_ = true;
     noteContentChange();
 }
 
@@ -281,6 +285,7 @@ void BufferLine::copyFrom(const BufferLine& source) {
     tailBlank_ = taken(source.tailBlank_);
     usedStart_ = source.usedStart_;
     usedLength_ = source.usedLength_;
+    mayHoldWide_ = source.mayHoldWide_;
     setWrapCause(source.wrap_);
     setMarks(source.marks_);
     setSemanticHardContinuationGroup(source.continuationGroup_);
@@ -300,6 +305,7 @@ void BufferLine::copySnapshot(const BufferLine& source, const std::shared_ptr<Ce
     tailBlank_ = source.tailBlank_;
     usedStart_ = source.usedStart_;
     usedLength_ = source.usedLength_;
+    mayHoldWide_ = source.mayHoldWide_;
     setWrapCause(source.wrap_);
     setBidiState(source.bidi_);
     setRenderMode(source.renderMode_);

@@ -75,6 +75,12 @@ class BufferLine {
 
     /// The cells of the range for writing, counted as one change. The range must lie inside the line.
     PackedCell* edit(ColumnRange range) {
+        mayHoldWide_ = true;
+        return editNarrow(range);
+    }
+    /// The same for cells that are all narrow. A line that only ever got such ones has no wide pairs to look
+    /// for, and reading cells just behind the vector stores that wrote them would stall.
+    PackedCell* editNarrow(ColumnRange range) {
         widenUsedRange(range);
         noteContentChange();
         return cells_.get() + range.start;
@@ -116,9 +122,12 @@ class BufferLine {
     void insertCells(Shift shift, PackedCell fill);
     void deleteCells(Shift shift, PackedCell fill);
 
+    /// False only when there is none, nor has been since the line was blank.
+    bool mayHoldWide() const { return mayHoldWide_; }
     /// Blanks the wide character that has its halves on both sides of the column's left edge.
     void clearWidePair(std::int64_t column) {
-        if (column > 0 && column <= count_ && cells_[column - 1].isWide()) blankWidePair(column);
+        if (mayHoldWide_ && column > 0 && column <= count_ && cells_[column - 1].isWide())
+            blankWidePair(column);
     }
 
     /// Blanks the second half of a wide character whose first half was written over.
@@ -238,6 +247,7 @@ class BufferLine {
     std::uint64_t generation_ = 0;
     WrapCause wrap_ = WrapCause::none;
     RenderLineMode renderMode_ = RenderLineMode::single;
+    bool mayHoldWide_ = false;
     BidiPresentationState bidi_;
     std::uint64_t recycleGeneration_ = 0;
 

@@ -7,7 +7,7 @@ namespace cobaltine {
 
 namespace {
 
-constexpr std::int64_t blockSize = 16;
+constexpr std::int64_t blockSize = ByteScan::blockSize;
 
 /// One block; the compiler turns its operations into vector instructions of any machine.
 using Block [[gnu::vector_size(blockSize)]] = std::uint8_t;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
+#include <cstring>
 
 namespace cobaltine {
 
@@ -9,6 +11,17 @@ namespace cobaltine {
 /// The answer is the index of such a byte, or the first index with fewer than 16 bytes left, where the caller
 /// goes on one by one. It never looks at a part of a block.
 struct ByteScan {
+    static constexpr std::int64_t blockSize = 16;
+
+    /// Bit i is set where byte i of a whole block is not a printable ASCII character.
+    static std::uint32_t unprintableInBlock(const std::uint8_t* bytes) {
+        using Block [[gnu::vector_size(blockSize)]] = std::uint8_t;
+        using Flags = bool __attribute__((ext_vector_type(blockSize)));
+        Block block;
+        std::memcpy(&block, bytes, blockSize);
+        return std::bit_cast<std::uint16_t>(__builtin_convertvector((block < 0x20) | (block >= 0x7F), Flags));
+    }
+
     /// Below 0x20.
     static std::int64_t firstControlByte(const std::uint8_t* bytes, std::int64_t count, std::int64_t from);
     /// Below 0x20, or equal to `orByte`.

@@ -36,7 +36,7 @@ class CircularBufferLineList {
     std::int64_t maxLength() const { return maxLength_; }
     bool isFull() const { return count_ == maxLength_; }
 
-    BufferLine& operator[](std::int64_t row) {
+    [[gnu::always_inline]] BufferLine& operator[](std::int64_t row) {
         CHECK(static_cast<std::uint64_t>(row) < static_cast<std::uint64_t>(count_));
         return *slots_[slot(row)];
     }

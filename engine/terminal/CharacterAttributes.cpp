@@ -60,18 +60,27 @@ class AttributeChange {
         case 27: attribute_.style.remove(CharacterStyle::inverse); break;
         case 28: attribute_.style.remove(CharacterStyle::invisible); break;
         case 29: attribute_.style.remove(CharacterStyle::crossedOut); break;
-        case 38: attribute_.fg = takeColor(at).value_or(attribute_.fg); break;
-        case 39: setForeground({}); break;
-        case 48: attribute_.bg = takeColor(at).value_or(attribute_.bg); break;
-        case 49: setBackground({}); break;
+        case 38:
+        case 48:
         case 58:
-            if (const auto color = takeColor(at)) attribute_.underlineColor = color;
+            if (const auto color = takeColor(at)) setColor(code, *color);
             break;
+        case 39: setForeground({}); break;
+        case 49: setBackground({}); break;
         case 59: attribute_.underlineColor.reset(); break;
-        default:
-            terminal_.logInfo("Unknown SGR attribute: " + std::to_string(code) + " " +
-                              parameterList(parameters_));
+        default: logUnknown(terminal_, code, parameters_);
         }
+    }
+
+    [[gnu::noinline, gnu::cold]] static void logUnknown(const Terminal& terminal, std::int64_t code,
+                                                        const CsiParameters& parameters) {
+        terminal.logInfo("Unknown SGR attribute: " + std::to_string(code) + " " + parameterList(parameters));
+    }
+
+    void setColor(std::int64_t code, AttributeColor color) {
+        if (code == 38) return setForeground(color);
+        if (code == 48) return setBackground(color);
+        attribute_.underlineColor = color;
     }
 
     void setForeground(AttributeColor color) { attribute_.fg = color; }

@@ -30,10 +30,10 @@ std::uint32_t shortNumber(const std::uint8_t* at, std::size_t length) {
 } // namespace
 
 const std::uint8_t* CsiParameters::read(const std::uint8_t* at, const std::uint8_t* end) {
-    clear();
+    colons_ = 0;
     // Numbers of random length would cost a mispredicted branch each, so their ends are found all at once.
     std::size_t last = 0;
-    while (end - at >= 20) {
+    while (end - at >= 20 && last < maximumCount - blockSize) {
         const std::uint8_t* const block = at;
         std::uint32_t stops = findNonDigits(block);
         for (; stops != 0; stops &= stops - 1) {
@@ -41,18 +41,22 @@ const std::uint8_t* CsiParameters::read(const std::uint8_t* at, const std::uint8
             const auto length = static_cast<std::size_t>(stop - at);
             if (length > 4) break;
             values_[last] = shortNumber(at, length);
-            if (*stop != ';') {
-                if (*stop != ':') {
-                    count_ = last + 1;
-                    return stop;
-                }
-                colons_ |= 1u << last;
-            }
-            if (++last == maximumCount) return nullptr;
             at = stop + 1;
+            ++last;
+            if (*stop == ';') continue;
+            if (*stop != ':') {
+                count_ = last;
+                return stop;
+            }
+            colons_ |= 1u << (last - 1);
         }
         if (stops != 0 || at == block) break;
     }
+    return readBytewise(last, at, end);
+}
+
+[[gnu::noinline]] const std::uint8_t* CsiParameters::readBytewise(std::size_t last, const std::uint8_t* at,
+                                                                  const std::uint8_t* end) {
     values_[last] = 0;
     count_ = last + 1;
     for (; at != end && *at >= '0' && *at <= ';'; ++at) {

@@ -61,6 +61,8 @@ class CsiParameters {
     const std::uint8_t* read(const std::uint8_t* at, const std::uint8_t* end);
 
   private:
+    const std::uint8_t* readBytewise(std::size_t last, const std::uint8_t* at, const std::uint8_t* end);
+
     std::array<std::int64_t, maximumCount> values_;
     std::size_t count_ = 0;
     std::uint32_t colons_ = 0; ///< bit i: a colon stood behind number i

@@ -13,7 +13,8 @@ namespace cobaltine {
 class DirtyRows {
   public:
     void add(std::int64_t row) {
-        if (start_ <= row && row <= end_) return;
+        if (start_ <= row && row <= end_) [[likely]]
+            return;
         start_ = std::min(start_, row);
         end_ = std::max(end_, row);
     }

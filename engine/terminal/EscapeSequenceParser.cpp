@@ -33,7 +33,7 @@ void EscapeSequenceParser::reset() {
     if (!isParsing_) *this = EscapeSequenceParser(osc_.maximumBytes());
 }
 
-EscapeSequenceParser::TextRun EscapeSequenceParser::scanText(const std::uint8_t* text, std::size_t size) {
+EscapeSequenceParser::TextRun EscapeSequenceParser::scanLongText(const std::uint8_t* text, std::size_t size) {
     const auto count = static_cast<std::int64_t>(size);
     std::int64_t ascii = ByteScan::firstUnprintableByte(text, count, 0);
     while (ascii < count && text[ascii] >= 0x20 && text[ascii] < 0x7F) ++ascii;

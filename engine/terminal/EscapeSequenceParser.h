@@ -8,6 +8,7 @@
 #include "engine/terminal/TransitionTable.h"
 
 #include <array>
+#include <bit>
 #include <concepts>
 #include <memory>
 #include <optional>
@@ -87,7 +88,16 @@ class EscapeSequenceParser {
         std::size_t ascii; ///< characters at its beginning
         std::size_t length;
     };
-    static TextRun scanText(const std::uint8_t* text, std::size_t size);
+    static TextRun scanText(const std::uint8_t* text, std::size_t size) {
+        // Words are short, and most of them end at a control.
+        if (size >= ByteScan::blockSize)
+            if (const std::uint32_t stops = ByteScan::unprintableInBlock(text)) {
+                const auto end = static_cast<std::size_t>(std::countr_zero(stops));
+                if (text[end] < 0x20) return {end, end};
+            }
+        return scanLongText(text, size);
+    }
+    static TextRun scanLongText(const std::uint8_t* text, std::size_t size);
 
     static std::uint64_t beginSignpost();
     static void endSignpost(std::uint64_t id);
@@ -183,7 +193,7 @@ std::size_t EscapeSequenceParser::print(Bytes bytes, std::size_t from, Handler& 
     TextRun run{.ascii = text[0] < 0x7F, .length = 1};
     if (from + 1 < bytes.size() && text[1] >= 0x20) run = scanText(text, bytes.size() - from);
     std::size_t length = run.length;
-    if (from + length == bytes.size()) {
+    if (from + length == bytes.size() && text[length - 1] >= 0x80) {
         length -= cut_.takeFrom({text, length});
         if (length == 0) return bytes.size();
     }

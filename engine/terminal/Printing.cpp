@@ -63,22 +63,34 @@ bool takesRuns(Terminal& terminal) {
     return buffer.wraparound;
 }
 
-/// An empty cell that looks like what is printed now.
-PackedCell penCell(Terminal& terminal) {
+PackedCell penCell(const Terminal& terminal, std::uint16_t payload) {
     const Buffer& buffer = terminal.buffer();
-    const std::uint16_t payload =
-        terminal.hyperlinks.active ? resolveActiveHyperlinkPayloadCode(terminal) : std::uint16_t{0};
     return PackedCell::decorated({.attribute = terminal.pen.styleID,
                                   .payload = payload,
                                   .content = buffer.semantics.content,
                                   .isProtected = buffer.characterProtection});
 }
 
+/// An empty cell that looks like what is printed now.
+PackedCell penCell(Terminal& terminal) {
+    const std::uint16_t payload =
+        terminal.hyperlinks.active ? resolveActiveHyperlinkPayloadCode(terminal) : std::uint16_t{0};
+    return penCell(terminal, payload);
+}
+
+void putAscii(PackedCell* cells, Bytes text, PackedCell pen) {
+    if (text.size() == 1) {
+        cells->raw = pen.raw | std::uint64_t{text[0]} << PackedCell::valueShift;
+    } else {
+        CellStores::best.printBytes(cells, text.data(), text.size(), pen);
+    }
+}
+
 void writeAscii(Buffer& buffer, Bytes text, PackedCell pen) {
     const std::int64_t end = buffer.x() + std::ssize(text);
     BufferLine& line = lineToPrintOn(buffer);
     line.clearWidePair(end);
-    CellStores::best.printBytes(line.edit({buffer.x(), end}), text.data(), text.size(), pen);
+    putAscii(line.editNarrow({buffer.x(), end}), text, pen);
 }
 
 /// Returns how many characters were printed; the rest is for `printCell`.
@@ -202,25 +214,34 @@ class TextPrinter {
     terminal.markRowDirty(terminal.buffer().y());
 }
 
-} // namespace
-
-void printText(Terminal& terminal, Bytes text, std::size_t ascii) {
+/// Text that goes over the edge, or meets anything else that a plain word does not.
+[[gnu::noinline]] void printLongText(Terminal& terminal, Bytes text, std::size_t ascii) {
     if (!terminal.charsets.active && ascii > 0) {
-        Buffer& buffer = terminal.buffer();
-        const std::int64_t end = buffer.x() + static_cast<std::int64_t>(ascii);
-        std::size_t printed = ascii;
-        // Most runs end before the edge, and need no look at the next row.
-        if (end <= margin(buffer) && !buffer.pendingWrap() && !buffer.insertMode) {
-            writeAscii(buffer, text.first(ascii), penCell(terminal));
-            buffer.setX(end);
-        } else {
-            printed = printAscii(terminal, text.first(ascii));
-        }
+        const std::size_t printed = printAscii(terminal, text.first(ascii));
         if (printed > 0) terminal.cursorStartsNewGrapheme = false;
         if (printed == text.size()) return;
         text = text.subspan(printed);
     }
     printAnyText(terminal, text);
+}
+
+} // namespace
+
+/// Most runs are ASCII and end before the edge. Whatever else may have to be done is done elsewhere, so that
+/// they need neither a stack frame nor a call before the last one.
+void printText(Terminal& terminal, Bytes text, std::size_t ascii) {
+    Buffer& buffer = terminal.buffer();
+    const std::int64_t start = buffer.x();
+    const std::int64_t end = start + static_cast<std::int64_t>(ascii);
+    if (ascii != text.size() || end > margin(buffer) || buffer.pendingWrap() || buffer.insertMode ||
+        buffer.hasAnyImages() || terminal.charsets.active || terminal.hyperlinks.active)
+        return printLongText(terminal, text, ascii);
+    BufferLine& line = buffer.cursorLine();
+    if (line.mayHoldWide()) return printLongText(terminal, text, ascii);
+    PackedCell* const cells = line.editNarrow({start, end});
+    buffer.setX(end);
+    terminal.cursorStartsNewGrapheme = false;
+    putAscii(cells, text, penCell(terminal, 0));
 }
 
 void printCell(Terminal& terminal, PackedCell cell) {
