@@ -151,7 +151,14 @@ class TextPrinter {
         const std::uint8_t* const end = at + text.size();
         PackedCell* cell = cells;
         PackedCell* const edge = cells + room;
+        const auto printAlphabetic = charset_ ? nullptr : CellStores::best.printAlphabetic;
         while (at != end && cell != edge) {
+            if (*at < 0xE0 && printAlphabetic) {
+                const auto [bytes, columns] = printAlphabetic({cell, edge}, {at, end}, pen_);
+                at += bytes;
+                cell += columns;
+                if (bytes > 0) continue;
+            }
             if (*at < 0x7F) {
                 *cell++ = narrow(translated(*at++));
                 continue;

@@ -1,3 +1,4 @@
+#include "engine/terminal/GraphemeJoining.h"
 #include "platform/Text.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
@@ -27,6 +28,26 @@ TEST(Printing, readsWhateverComesAsUtf8) {
         {"line drawing", "\x1B(0lqk\x1B(B q", "┌─┐ q", {5, 0}},
     };
     expectScreens(cases);
+}
+
+/// These rows of characters are printed by vector code that doesn't look at the tables of properties.
+TEST(Printing, givesEveryLetterOfAnAlphabetOneCell) {
+    for (char32_t first = 0xC0; first < 0x480; first += 0x40) {
+        if (first >= 0x300 && first < 0x380) continue; // has marks
+        std::string letters;
+        for (char32_t letter = first; letter < first + 0x40; ++letter) {
+            ASSERT_EQ(columnsOfShortScalars[letter], 1) << std::hex << std::uint32_t{letter};
+            platform::appendScalar(letters, letter);
+        }
+        for (const std::int64_t cols : {5, 13, 65}) { // all divide 65
+            Screen screen({.cols = cols, .rows = 13});
+            screen.feed("x" + letters);
+            std::string shown;
+            for (std::int64_t row = 0; row < 65 / cols; ++row)
+                for (std::int64_t col = 0; col < cols; ++col) shown += *screen->getText({col, row});
+            EXPECT_EQ(shown, "x" + letters) << cols << " columns";
+        }
+    }
 }
 
 TEST(Printing, joinsWhatBelongsToOneCharacter) {
