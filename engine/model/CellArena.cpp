@@ -50,9 +50,10 @@ CellArena::CellArena(Capacity capacity)
                 std::clamp<std::int64_t>(capacity.graphemes, 0, PackedCell::maxValue)},
       identity_(nextIdentity()) {}
 
-std::optional<std::uint16_t> CellArena::internUncached(const Attribute& attribute, const AttributeKey& key) {
+std::optional<std::uint16_t> CellArena::internUncached(const Attribute& attribute) {
     if (snapshotSource_ != 0) return std::nullopt;
     if (attributeSlots_.size() < 2 * attributes_.size()) growAttributeSlots();
+    const AttributeKey key(attribute);
     std::uint16_t& identifier = attributeSlot(key);
     if (identifier == 0) {
         if (attributeCount() > capacity_.attributes) return std::nullopt;

@@ -47,7 +47,7 @@ class CellArena {
             const CachedAttribute& cached = attributeCache_[key.cacheIndex()];
             if (cached.key == key) return cached.identifier;
         }
-        return internUncached(attribute, key);
+        return internUncached(attribute);
     }
     /// Scalars beyond `maximumClusterLength` are cut off: a program may pile up marks without end.
     std::optional<std::uint32_t> internGrapheme(std::u32string_view scalars);
@@ -127,7 +127,7 @@ class CellArena {
     static constexpr std::size_t blockSize = 256;
     using GraphemeBlock = std::array<std::u32string, blockSize>;
 
-    std::optional<std::uint16_t> internUncached(const Attribute& attribute, const AttributeKey& key);
+    std::optional<std::uint16_t> internUncached(const Attribute& attribute);
     std::uint16_t& attributeSlot(const AttributeKey& key);
     void growAttributeSlots();
     const std::u32string* cluster(std::uint32_t number) const;
