@@ -232,23 +232,35 @@ class TextPrinter {
     printAnyText(terminal, text);
 }
 
-} // namespace
-
 /// Most runs are ASCII and end before the edge. Whatever else may have to be done is done elsewhere, so that
-/// they need neither a stack frame nor a call before the last one.
-void printText(Terminal& terminal, Bytes text, std::size_t ascii) {
+/// they need neither a stack frame nor a call before the last one: false, and nothing printed, for such text.
+[[gnu::always_inline]] inline bool printShortText(Terminal& terminal, Bytes text, std::size_t ascii,
+                                                  std::uint16_t payload) {
     Buffer& buffer = terminal.buffer();
     const std::int64_t start = buffer.x();
     const std::int64_t end = start + static_cast<std::int64_t>(ascii);
     if (ascii != text.size() || end > margin(buffer) || buffer.pendingWrap() || buffer.insertMode ||
-        buffer.hasAnyImages() || terminal.charsets.active || terminal.hyperlinks.active)
-        return printLongText(terminal, text, ascii);
+        buffer.hasAnyImages() || terminal.charsets.active)
+        return false;
     BufferLine& line = buffer.cursorLine();
-    if (line.mayHoldWide()) return printLongText(terminal, text, ascii);
+    if (line.mayHoldWide()) return false;
     PackedCell* const cells = line.editNarrow({start, end});
     buffer.setX(end);
     terminal.cursorStartsNewGrapheme = false;
-    putAscii(cells, text, penCell(terminal, 0));
+    putAscii(cells, text, penCell(terminal, payload));
+    return true;
+}
+
+[[gnu::noinline]] void printLinkedText(Terminal& terminal, Bytes text, std::size_t ascii) {
+    if (!printShortText(terminal, text, ascii, resolveActiveHyperlinkPayloadCode(terminal)))
+        printLongText(terminal, text, ascii);
+}
+
+} // namespace
+
+void printText(Terminal& terminal, Bytes text, std::size_t ascii) {
+    if (terminal.hyperlinks.active) return printLinkedText(terminal, text, ascii);
+    if (!printShortText(terminal, text, ascii, 0)) printLongText(terminal, text, ascii);
 }
 
 void printCell(Terminal& terminal, PackedCell cell) {
