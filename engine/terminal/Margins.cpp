@@ -49,15 +49,7 @@ void cmdSetScrollRegion(Terminal& terminal, const CsiParameters& parameters, std
 void cmdSetCursorStyle(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
     const std::int64_t style = parameters[0];
     if (collect != " " || style > static_cast<std::int64_t>(cursorStyleNames.size())) return;
-    setCursorStyle(terminal,
-                   style == 0 ? terminal.defaultCursorStyle() : static_cast<CursorStyle>(style - 1));
-}
-
-void setCursorStyle(Terminal& terminal, CursorStyle style) {
-    TerminalOptions options = terminal.options();
-    if (std::exchange(options.cursorStyle, style) == style) return;
-    terminal.setOptions(std::move(options));
-    if (terminal.delegate()) terminal.delegate()->cursorStyleChanged(terminal, style);
+    terminal.setCursorStyle(style == 0 ? terminal.defaultCursorStyle() : static_cast<CursorStyle>(style - 1));
 }
 
 void softReset(Terminal& terminal) {

@@ -68,18 +68,25 @@ void scrollIntoScrollback(Terminal& terminal, RowRange region, const BufferLine:
     if (terminal.userScrolling && losesOldest) buffer.setYDisp(std::max<std::int64_t>(0, buffer.yDisp() - 1));
 }
 
-/// The cells between the margins move up, each line keeps the rest.
-void scrollBand(Terminal& terminal, RowRange region) {
+/// The cells between the margins move up by `delta`, or down when it is negative. Their lines lose what holds
+/// only for a line as a whole.
+void scrollBand(Terminal& terminal, RowRange region, std::int64_t delta) {
     CircularBufferLineList& lines = terminal.buffer().lines();
-    shiftBand(terminal, {.rows = region, .delta = 1, .fill = terminal.pen.eraseBlank});
+    shiftBand(terminal, {.rows = region, .delta = delta, .fill = terminal.pen.eraseBlank});
     for (std::int64_t row = region.first; row <= region.last; ++row) {
-        BufferLine& line = lines[row];
-        line.setWrapCause(WrapCause::none);
-        line.setBidiState(row < region.last ? lines[row + 1].bidiState() : terminal.bidi);
-        line.setRenderMode(RenderLineMode::single);
+        lines[row].setWrapCause(WrapCause::none);
+        lines[row].setRenderMode(RenderLineMode::single);
         lines.clearImages(row);
     }
-    GraphicsServices::scrollPlacements(terminal, area(region, scrolledColumns(terminal)), 1);
+    GraphicsServices::scrollPlacements(terminal, area(region, scrolledColumns(terminal)), delta);
+}
+
+/// The direction of text moves up with it.
+void moveBidiStatesUp(Terminal& terminal, RowRange region) {
+    CircularBufferLineList& lines = terminal.buffer().lines();
+    for (std::int64_t row = region.first; row < region.last; ++row)
+        lines[row].setBidiState(lines[row + 1].bidiState());
+    lines[region.last].setBidiState(terminal.bidi);
 }
 
 /// Blanks wide characters that stand across an edge of the columns.
@@ -101,7 +108,8 @@ void scroll(Terminal& terminal, WrapCause wrapCause) {
     const std::int64_t count = buffer.lines().count();
     if (region.last >= count) return;
     if (terminal.modes.margin && !spansScreen(scrolledColumns(terminal), terminal)) {
-        scrollBand(terminal, region);
+        scrollBand(terminal, region, 1);
+        moveBidiStatesUp(terminal, region);
     } else {
         // Text that goes on in the new line keeps its direction.
         const BufferLine::Blank blank{
@@ -173,18 +181,12 @@ void reverseIndex(Terminal& terminal) {
     if (buffer.x() >= columns.end) return;
 
     const RowRange region = scrollRegion(buffer);
-    const RowShift shift{.rows = region, .delta = -1, .fill = terminal.pen.eraseBlank};
     if (spansScreen(columns, terminal)) {
-        shiftLines(terminal, shift);
+        shiftLines(terminal, {.rows = region, .delta = -1, .fill = terminal.pen.eraseBlank});
+        GraphicsServices::scrollPlacements(terminal, area(region, columns), -1);
     } else {
-        shiftBand(terminal, shift);
-        for (std::int64_t row = region.first; row <= region.last; ++row) {
-            buffer.lines()[row].setWrapCause(WrapCause::none);
-            buffer.lines()[row].setRenderMode(RenderLineMode::single);
-            buffer.lines().clearImages(row);
-        }
+        scrollBand(terminal, region, -1);
     }
-    GraphicsServices::scrollPlacements(terminal, area(region, columns), -1);
     terminal.refresh(buffer.scrollTop(), buffer.scrollBottom());
 }
 

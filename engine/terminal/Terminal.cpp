@@ -230,6 +230,11 @@ void Terminal::setEnableOsc8Hyperlinks(bool on) {
     updateFullScreen();
 }
 
+void Terminal::setCursorStyle(CursorStyle style) {
+    if (std::exchange(options_.cursorStyle, style) == style) return;
+    if (delegate_) delegate_->cursorStyleChanged(*this, style);
+}
+
 void Terminal::setTitle(const Titles::Text& title) {
     titles.window = title;
     if (delegate_) delegate_->setTerminalTitle(*this, *title);

@@ -166,6 +166,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void setEnableOsc8Hyperlinks(bool on);
     void showCursor();
     void hideCursor();
+    void setCursorStyle(CursorStyle style);
     void setTitle(const Titles::Text& title);
     void setTitle(std::string_view title) { setTitle(std::make_shared<const std::string>(title)); }
     void setIconTitle(const Titles::Text& title);
