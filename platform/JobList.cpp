@@ -8,6 +8,13 @@ Queue::Delayed JobList::add(Instant time, Job job) {
     return id;
 }
 
+bool JobList::cancel(Queue::Delayed job, std::mutex& mutex) {
+    Job taken;
+    const std::lock_guard lock(mutex);
+    taken = take(job);
+    return static_cast<bool>(taken);
+}
+
 Job JobList::take(Queue::Delayed job) {
     const auto place = places_.find(job);
     if (place == places_.end()) return {};

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <map>
+#include <mutex>
 #include <unordered_map>
 
 namespace platform {
@@ -16,8 +17,9 @@ class JobList {
 
     Queue::Delayed add(Instant time, Job job);
 
-    /// Gives the job back, so that the caller destroys it outside of its mutex; empty when it is not waiting.
-    Job take(Queue::Delayed job);
+    /// Destroys a waiting job; false when it is not waiting. Takes the mutex itself and frees it first: what
+    /// the job holds may use the queue.
+    bool cancel(Queue::Delayed job, std::mutex& mutex);
 
     /// The next job to run at `now`; empty when there is none.
     Job takeNext(Instant now);
@@ -26,6 +28,8 @@ class JobList {
     std::optional<Instant> nextTime() const;
 
   private:
+    Job take(Queue::Delayed job);
+
     using Waiting = std::multimap<Instant, std::pair<Queue::Delayed, Job>>;
 
     std::deque<Job> due_;

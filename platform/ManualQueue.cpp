@@ -25,10 +25,7 @@ Queue::Delayed ManualQueue::at(Instant time, Job job) {
 }
 
 bool ManualQueue::cancel(Delayed job) {
-    Job taken; // destroyed after the mutex is free: what it holds may use this queue
-    std::lock_guard lock(mutex_);
-    taken = jobs_.take(job);
-    return static_cast<bool>(taken);
+    return jobs_.cancel(job, mutex_);
 }
 
 bool ManualQueue::isCurrent() const {

@@ -49,10 +49,7 @@ Queue::Delayed SerialQueue::at(Instant time, Job job) {
 }
 
 bool SerialQueue::cancel(Delayed job) {
-    Job taken; // destroyed after the mutex is free: what it holds may use this queue
-    std::lock_guard lock(core_->mutex);
-    taken = core_->jobs.take(job);
-    return static_cast<bool>(taken);
+    return core_->jobs.cancel(job, core_->mutex);
 }
 
 bool SerialQueue::isCurrent() const {
