@@ -9,6 +9,9 @@ enum class BidiSupportMode : std::uint8_t { implicit, explicitOrder };
 
 enum class BidiDirection : std::uint8_t { leftToRight, rightToLeft };
 
+/// Whether a view puts text in order as the terminal asks, or shows every row from left to right.
+enum class BidiHostPolicy : std::uint8_t { respectTerminal, legacyLeftToRight };
+
 /// How a line's text is laid out. Lines that continue it take it over.
 struct BidiPresentationState {
     BidiSupportMode supportMode = BidiSupportMode::implicit;

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "engine/frames/BidiPresentationState.h"
+#include "engine/frames/PreparedFrame.h"
+#include "engine/frames/TerminalRenderMailbox.h"
+#include "engine/frames/TerminalSnapshot.h"
+#include "engine/model/Bytes.h"
+#include "engine/model/Color.h"
+#include "engine/model/TerminalVisibility.h"
+#include "engine/reports/SynchronizedOutputWatchdog.h"
+#include "engine/terminal/TerminalColors.h"
+#include "platform/Check.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace cobaltine {
+
+class SearchService;
+class SelectionService;
+class Terminal;
+
+/// A row of the view as text, for hosts.
+struct TerminalVisibleRowSnapshot {
+    std::int64_t row = 0;
+    std::string text;
+    bool isWrapped = false;
+    BidiPresentationState bidiState;
+    std::vector<int> cellWidths;
+};
+
+struct TerminalViewStateSnapshot {
+    FrameTerminalSize dimensions;
+    Position cursor;
+    std::int64_t viewportRow = 0;
+    bool bracketedPasteMode = false;
+    BidiPresentationState currentBidiState;
+    bool bidiArrowKeySwap = false;
+    CursorStyle cursorStyle = CursorStyle::blinkBlock;
+    Ansi256PaletteStrategy ansi256PaletteStrategy = Ansi256PaletteStrategy::base16Lab;
+    std::vector<TerminalVisibleRowSnapshot> visibleRows;
+};
+
+/// A view's one door to its terminal: output goes in here, frames come out.
+///
+/// Usable from any thread. Nothing here may be called with the terminal's lock held. Until a terminal is
+/// attached, questions get an empty answer and orders do nothing.
+class TerminalRenderOwner {
+  public:
+    /// What the terminal's own handler may touch while it parses: never the owner itself.
+    class WatchdogUpdates;
+
+    TerminalRenderOwner();
+    ~TerminalRenderOwner();
+    TerminalRenderOwner(const TerminalRenderOwner&) = delete;
+    TerminalRenderOwner& operator=(const TerminalRenderOwner&) = delete;
+
+    /// On the main thread. The terminal's own watchdog handler stores into this box.
+    const std::shared_ptr<WatchdogUpdates>& watchdogUpdates() const { return watchdogUpdates_; }
+    void attach(std::shared_ptr<Terminal> terminal, std::shared_ptr<SelectionService> selection,
+                std::shared_ptr<SearchService> search);
+
+    TerminalRenderMailbox mailbox;
+
+    // Frames
+
+    /// None when there is nothing to show or to do.
+    std::optional<PreparedFrame> prepare(const FramePreparationRequest& request);
+    /// Only brings the snapshot up to date, so that a caret can be placed. What changed is still told by the
+    /// next frame.
+    void updateSnapshot(const FrameViewState& viewState);
+    /// Runs a painter under the render-state lock, without the terminal's. False without a snapshot.
+    bool withSnapshot(const std::function<void(const TerminalSnapshot&)>& body);
+
+    // Output
+
+    /// Parses what a program wrote. True while the program holds its screen back; none without a terminal.
+    std::optional<bool> feed(Bytes bytes);
+    /// Input of the user is on its way: shell integration wants to know when a command line is submitted.
+    void scanUserInput(Bytes bytes);
+
+    // Questions and orders of hosts
+
+    FrameTerminalSize terminalDimensions();
+    /// Rows of the view from `start` up to, but without, `end`.
+    std::vector<std::string> visibleRowsText(std::int64_t start, std::int64_t end);
+    TerminalViewStateSnapshot terminalStateSnapshot();
+    std::optional<std::int64_t> visualColumn(std::int64_t absoluteRow, std::int64_t logicalColumn);
+
+    enum class PromptDirection : std::uint8_t { previous, next };
+    std::optional<std::int64_t> semanticPromptRow(PromptDirection direction);
+    /// First and last row of what the command at a prompt printed.
+    std::optional<FrameChangedRange> semanticCommandOutputRows(std::int64_t promptRow);
+
+    enum class Notify : std::uint8_t { no, yes };
+    void updateColorScheme(TerminalColorScheme scheme, Notify notify);
+    void notifyColorScheme();
+    void setAnsi256PaletteStrategy(Ansi256PaletteStrategy strategy);
+    void setMaximumBidiParagraphRows(std::int64_t rows);
+    void setVisibility(TerminalVisibility visibility);
+
+  private:
+    struct State;
+    std::shared_ptr<WatchdogUpdates> watchdogUpdates_;
+    std::unique_ptr<State> state_;
+};
+
+} // namespace cobaltine

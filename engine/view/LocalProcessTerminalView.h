@@ -1,0 +1,77 @@
+#pragma once
+
+#include "engine/process/LocalProcess.h"
+#include "engine/view/TerminalView.h"
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace cobaltine {
+
+class LocalProcessTerminalView;
+
+/// The owner of a view that runs a program. Every call comes on the main thread.
+class LocalProcessTerminalViewDelegate {
+  public:
+    virtual ~LocalProcessTerminalViewDelegate() = default;
+
+    virtual void sizeChanged(LocalProcessTerminalView& source, std::int64_t newCols,
+                             std::int64_t newRows) = 0;
+    virtual void setTerminalTitle(LocalProcessTerminalView& source, std::string_view title) = 0;
+    virtual void hostCurrentDirectoryUpdate(LocalProcessTerminalView& source,
+                                            const std::optional<std::string>& directory) = 0;
+    /// There is no exit code when a signal ended the program. Another one may be started from here.
+    virtual void processTerminated(LocalProcessTerminalView& source, std::optional<int> exitCode) = 0;
+
+    virtual void processFailedToStart(LocalProcessTerminalView&, const LocalProcessError&) {}
+    virtual void programStatusChanged(LocalProcessTerminalView&, std::span<const TerminalProgramStatus>) {}
+    virtual void selectionFinished(LocalProcessTerminalView&) {}
+    virtual void bellRang(LocalProcessTerminalView& source, BellStyle style);
+    virtual void progressReported(LocalProcessTerminalView&, const ProgressReport&) {}
+    virtual void notificationPosted(LocalProcessTerminalView&, [[maybe_unused]] std::string_view title,
+                                    [[maybe_unused]] std::string_view body) {}
+};
+
+/// A terminal view that runs a program on a pseudo-terminal.
+class LocalProcessTerminalView : public TerminalView, protected TerminalViewDelegate {
+  public:
+    explicit LocalProcessTerminalView(Options options, QWidget* parent = nullptr);
+    explicit LocalProcessTerminalView(QWidget* parent = nullptr)
+        : LocalProcessTerminalView(Options{}, parent) {}
+    ~LocalProcessTerminalView() override;
+
+    LocalProcess& process() const;
+    LocalProcessTerminalViewDelegate* processDelegate() const;
+    void setProcessDelegate(LocalProcessTerminalViewDelegate* delegate);
+
+    /// A program that runs already goes on, and nobody hears of the call.
+    void startProcess(const LocalProcess::Program& program);
+    void terminate();
+
+    /// Called after each batch of output, on the thread that parsed it.
+    void setProcessOutputHandler(std::function<void()> handler);
+    void setHostLogging(std::optional<std::string> directory);
+
+  protected:
+    /// Everything that the user types or pastes, and the text of `send`, one call for each key or paste, in
+    /// the user's order. This form hands it to the program; one that doesn't call it sends nothing. What the
+    /// terminal answers by itself never comes here.
+    void send(TerminalView& source, Bytes data) override;
+    using TerminalView::send;
+
+    void sizeChanged(TerminalView& source, std::int64_t newCols, std::int64_t newRows) override;
+    void setTerminalTitle(TerminalView& source, std::string_view title) override;
+    void hostCurrentDirectoryUpdate(TerminalView& source,
+                                    const std::optional<std::string>& directory) override;
+    void scrolled(TerminalView& source, double position) override;
+    void rangeChanged(TerminalView& source, std::int64_t startY, std::int64_t endY) override;
+
+  private:
+    struct ProcessParts;
+    std::unique_ptr<ProcessParts> process_;
+};
+
+} // namespace cobaltine

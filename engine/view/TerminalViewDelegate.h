@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/model/Bytes.h"
+#include "engine/reports/ProgressReport.h"
+#include "engine/reports/TerminalProgramStatus.h"
+#include "engine/view/BellStyle.h"
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace cobaltine {
+
+class TerminalView;
+
+/// The owner of a terminal view: takes what the terminal and its user say. Every call comes on the main
+/// thread and without locks.
+class TerminalViewDelegate {
+  public:
+    virtual ~TerminalViewDelegate() = default;
+
+    virtual void sizeChanged(TerminalView& source, std::int64_t newCols, std::int64_t newRows) = 0;
+    virtual void setTerminalTitle(TerminalView& source, std::string_view title) = 0;
+    virtual void hostCurrentDirectoryUpdate(TerminalView& source,
+                                            const std::optional<std::string>& directory) = 0;
+    /// Bytes for the program.
+    virtual void send(TerminalView& source, Bytes data) = 0;
+    /// From 0, the oldest line, to 1, the live screen.
+    virtual void scrolled(TerminalView& source, double position) = 0;
+    /// Rows of the screen, both included. Only while the view's `notifyUpdateChanges` is on.
+    virtual void rangeChanged(TerminalView& source, std::int64_t startY, std::int64_t endY) = 0;
+
+    virtual void bell(TerminalView& source);
+    virtual void bell(TerminalView& source, BellStyle style) {
+        if (playsSound(style)) bell(source);
+    }
+    virtual void programStatusChanged(TerminalView&, std::span<const TerminalProgramStatus>) {}
+    virtual void selectionFinished(TerminalView&) {}
+    virtual void progressReport(TerminalView&, const ProgressReport&) {}
+    virtual void notification(TerminalView&, [[maybe_unused]] std::string_view title,
+                              [[maybe_unused]] std::string_view body) {}
+};
+
+} // namespace cobaltine
