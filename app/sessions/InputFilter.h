@@ -1,0 +1,97 @@
+#pragma once
+
+#include "app/sessions/CommandCompleter.h"
+#include "app/sessions/CommandGuard.h"
+#include "app/sessions/SessionScreen.h"
+#include "app/sessions/TypedInput.h"
+#include "app/sessions/TypedLine.h"
+#include "platform/Queue.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+namespace tidewell {
+
+/// What a tab shows about the line that is being typed.
+struct CommandHints {
+    std::optional<CommandWarning> warning{};
+    std::optional<std::string> confirmPending{}; ///< the command whose Return was held back
+    std::optional<std::string> suggestion{};     ///< how the whole line could read
+    std::string typedPart{};                     ///< how much of that is typed
+
+    bool operator==(const CommandHints&) const = default;
+};
+
+/// Stands between the user's keys and ssh.
+///
+/// It follows the line that is typed, proposes how to go on, and holds back the Return of a command that
+/// looks dangerous until the very next key is Return again. The line that runs is the shell's, and the keys
+/// alone don't tell it: so the rules look at what was typed and at what stands on the screen, and either can
+/// warn.
+class InputFilter {
+  public:
+    /// What a batch of input, once it is sent, means to the rest of the session.
+    struct Sent {
+        bool startsCommand = false;  ///< a line that stood at the prompt for all to see
+        bool endsInSudoLine = false; ///< the last thing sent is a line that calls sudo
+    };
+
+    struct Helpers {
+        std::shared_ptr<platform::Queue> mainQueue;
+        CommandGuard& guard;
+        CommandCompleter& completer;
+        std::function<SessionScreen()> screen;
+        std::function<bool()> guardEnabled;
+        std::function<bool()> suggestionsEnabled;
+        std::function<void()> soundAlarm; ///< a Return was held back
+        std::function<void(Sent)> sent;   ///< right before ssh gets it
+        std::function<void()> hintsChanged;
+    };
+
+    explicit InputFilter(Helpers helpers);
+
+    /// What ssh gets in place of the input, perhaps nothing; none when the input goes on as it is.
+    std::optional<std::string> filterInput(const TypedInput& input);
+
+    /// The screen may show something else now.
+    void outputArrived(const SessionScreen& screen);
+
+    const CommandHints& hints() const { return hints_; }
+
+  private:
+    struct Danger {
+        std::string command;
+        CommandWarning warning;
+    };
+
+    bool holdsBack(const TypedInput& input, const SessionScreen& screen);
+    std::optional<std::string> acceptSuggestion(std::string_view input);
+    void trackTypedInput(std::string_view input, const SessionScreen& screen);
+    Sent commandSubmitted(const SessionScreen& screen);
+
+    bool isGuarding(const SessionScreen& screen) const {
+        return !screen.isAlternate && helpers_.guardEnabled();
+    }
+    std::optional<Danger> danger(const SessionScreen& screen) const;
+    std::optional<std::string> shownCommand(const SessionScreen& screen) const;
+
+    void followTyping(const SessionScreen& screen);
+    void updateSuggestion(const SessionScreen& screen);
+    void updateWarning(const SessionScreen& screen);
+    void askModel();
+    void publish(CommandHints hints);
+
+    const Helpers helpers_;
+    TypedLine lineBuffer_;
+    CommandHints hints_;
+    /// As it was when the last line was sent. Until it changes, it shows nothing that is still to be sent.
+    std::optional<SessionScreen> sentScreen_;
+    bool wasAlternate_ = false;
+    std::string commandForModel_;
+    platform::Timer modelTask_;
+    std::shared_ptr<char> self_ = std::make_shared<char>(); ///< tells late answers that the filter is gone
+};
+
+} // namespace tidewell

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+namespace cobaltine {
+class Terminal;
+}
+
+namespace tidewell {
+
+/// All that the rules of a tab read of its screen: the live one, wherever the user has scrolled.
+struct SessionScreen {
+    /// The line at the cursor, put together again where the edge of the screen broke it.
+    std::string line{};
+    std::size_t cursor = 0;             ///< so many bytes of the line stand before the cursor
+    std::size_t row = 0;                ///< where the cursor's own row begins in the line
+    std::array<std::string, 3> above{}; ///< the rows above that one, the nearest last
+    bool isAlternate = false;           ///< a full-screen program shows
+
+    bool operator==(const SessionScreen&) const = default;
+
+    std::string_view beforeCursor() const { return std::string_view(line).substr(0, cursor); }
+    std::string_view behindCursor() const { return std::string_view(line).substr(cursor); }
+
+    /// The question that the cursor waits right behind, with nothing after it; else empty.
+    std::string_view question() const;
+    /// The cursor's row speaks of a password, so what is typed may be one.
+    bool asksForSecret() const;
+    /// The cursor stands right behind something that looks like a shell's prompt.
+    bool isAtPrompt() const;
+    /// What is typed stands between a prompt and the cursor, whole.
+    bool showsAtPrompt(std::string_view typed) const;
+    /// What stands behind the first prompt of the line, up to the cursor or as a whole. Empty without one.
+    std::string_view commandBeforeCursor() const;
+    std::string_view wholeCommand() const;
+
+    /// The caller holds the terminal's lock.
+    static SessionScreen of(cobaltine::Terminal& terminal);
+};
+
+} // namespace tidewell

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "app/sessions/PageCommand.h"
+#include "app/sessions/TerminalSessions.h"
+#include "app/shell/UIState.h"
+#include "app/vault/VaultStore.h"
+
+#include <QWidget>
+
+#include <memory>
+#include <string>
+
+class QAction;
+
+namespace tidewell {
+
+/// The open SSH tabs: their chips, the terminal of the one in front, and what the page can do with it.
+class TerminalPage final : public QWidget {
+  public:
+    TerminalPage(VaultStore& store, TerminalSessions& sessions, UIState& ui, QWidget* parent = nullptr);
+    ~TerminalPage() override;
+
+    /// For the window: the name of the tab in front.
+    std::string title() const;
+
+    /// One for each command, with its key, enabled while it can do something. They work while the page is
+    /// seen, and a menu may show them, too.
+    QAction* action(PageCommand command) const;
+
+    /// Gives the keyboard to the terminal in front.
+    void focusTerminal();
+
+  private:
+    struct Parts;
+    const std::unique_ptr<Parts> parts_;
+};
+
+} // namespace tidewell

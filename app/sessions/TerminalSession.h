@@ -1,0 +1,109 @@
+#pragma once
+
+#include "app/sessions/AgentManager.h"
+#include "app/sessions/CommandTimer.h"
+#include "app/sessions/InputFilter.h"
+#include "app/sessions/OutputReaction.h"
+#include "app/sessions/PasswordPrompts.h"
+#include "app/sessions/SSHLaunch.h"
+#include "app/sessions/SessionState.h"
+#include "platform/BootClock.h"
+#include "platform/Notifier.h"
+#include "platform/Settings.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace tidewell {
+
+class SSHTerminalView;
+
+/// One SSH tab: the host, the terminal that runs ssh, and what the application does around it. For the main
+/// thread.
+class TerminalSession final : public std::enable_shared_from_this<TerminalSession> {
+  public:
+    /// What all tabs work with.
+    struct Helpers {
+        std::shared_ptr<platform::Queue> mainQueue;
+        AgentManager& agent;
+        platform::Settings& settings;
+        CommandGuard& guard;
+        CommandCompleter& completer;
+        std::function<void(std::string)> playSound; ///< by its name in the desktop's theme
+    };
+
+    struct Start {
+        SSHLaunch launch;
+        SSHLaunch reconnectLaunch;            ///< for every later start
+        std::optional<std::string> command{}; ///< that the first one runs in place of a shell
+        bool needsAgent = false;
+    };
+
+    TerminalSession(HostEntry host, Start start, const Helpers& helpers);
+    ~TerminalSession();
+    TerminalSession(const TerminalSession&) = delete;
+    TerminalSession& operator=(const TerminalSession&) = delete;
+
+    const platform::Uuid& id() const { return id_; }
+    const HostEntry& host() const { return host_; }
+    SSHTerminalView& view() const { return *view_; }
+
+    /// What chips and the page call the tab.
+    const std::string& name() const { return host_.label.empty() ? host_.hostname : host_.label; }
+    /// The same until a program sets another one.
+    const std::string& title() const { return title_; }
+    void setTitle(std::string title);
+    const SessionState& state() const { return state_; }
+    /// After the title or the state has changed.
+    platform::Notifier<> changed;
+
+    const CommandHints& hints() const { return input_.hints(); }
+    platform::Notifier<> hintsChanged;
+
+    /// When something was last typed.
+    platform::BootClock::time_point lastInput() const { return lastInput_; }
+
+    /// Called once for each login without a command, when that has lasted for a moment.
+    std::function<void()> onConnected;
+
+    /// ssh starts in a later turn of the main queue: by then the view has its size, and the agent the key.
+    void start();
+    /// Starts ssh again below the old text. While one runs, nothing is started.
+    void reconnect();
+    /// Types the command and runs it, unless the tab is closed.
+    void insertSnippet(std::string_view command);
+
+    /// Gives the terminal the colours of the present theme.
+    void applyAppearance();
+
+  private:
+    class Delegate;
+
+    void launch();
+    void handleOutput();
+    void noteSent(InputFilter::Sent sent);
+    void checkPromptReturned();
+    void checkStillConnected();
+    void end(std::optional<int> exitCode);
+    void setState(SessionState state);
+
+    const platform::Uuid id_ = platform::Uuid::random();
+    const HostEntry host_;
+    const Helpers helpers_;
+    Start start_;
+    std::string title_ = name();
+    SessionState state_;
+    platform::BootClock::time_point lastInput_{};
+    PasswordPrompts passwords_{host_.password, host_.auth};
+    CommandTimer commandTimer_;
+    platform::Timer promptCheck_;
+    platform::Timer connectionCheck_;
+    InputFilter input_;
+    const std::unique_ptr<Delegate> delegate_;
+    const std::unique_ptr<SSHTerminalView> view_; ///< the page shows it, but lets go of it first
+};
+
+} // namespace tidewell

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace tidewell {
+
+/// The command line as far as the user's own keys tell it. Once a key did something that only the shell
+/// knows, like Tab or an arrow, the line is untracked until the next one begins.
+class TypedLine {
+  public:
+    /// None while the line is untracked.
+    const std::optional<std::string>& text() const { return text_; }
+    void replace(std::string text) { text_ = std::move(text); }
+
+    /// Follows one batch of input. `submit` hears of each line break, with the line still there. What is
+    /// pasted between marks is typed text, line breaks included.
+    void type(std::string_view bytes, const std::function<void()>& submit);
+
+  private:
+    void append(std::string_view bytes);
+    void removeLastCharacter();
+
+    std::optional<std::string> text_ = "";
+};
+
+} // namespace tidewell
