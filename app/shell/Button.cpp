@@ -1,0 +1,144 @@
+#include "app/shell/Button.h"
+
+#include "app/shell/AppStyle.h"
+#include "app/shell/AppTheme.h"
+#include "app/shell/Tile.h"
+
+#include <QKeyEvent>
+
+namespace tidewell {
+
+namespace {
+
+constexpr int padding = 15;
+constexpr int signGap = 8;
+constexpr int edge = 3;
+
+} // namespace
+
+Button::Button(Kind kind, const QString& text, QWidget* parent) : QAbstractButton(parent), kind_(kind) {
+    setText(text);
+    setFocusPolicy(Qt::StrongFocus);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    if (kind == Kind::link) setCursor(Qt::PointingHandCursor);
+}
+
+Button::Button(Kind kind, const QString& text, Icon icon, QWidget* parent) : Button(kind, text, parent) {
+    icon_ = icon;
+}
+
+Button::Button(Icon icon, const QString& name, QWidget* parent) : Button(Kind::flat, name, icon, parent) {
+    setCompact(true);
+}
+
+void Button::setText(const QString& text) {
+    text_ = text;
+    setAccessibleName(text);
+    updateGeometry();
+    update();
+}
+
+void Button::setCompact(bool isCompact) {
+    if (isCompact == isCompact_) return;
+    isCompact_ = isCompact;
+    setToolTip(isCompact ? text_.toHtmlEscaped() : QString());
+    updateGeometry();
+    update();
+}
+
+void Button::setBusy(const QString& text) {
+    if (text.isEmpty() && textBefore_.isEmpty()) return;
+    if (textBefore_.isEmpty()) {
+        textBefore_ = text_;
+        setMinimumWidth(width());
+    }
+    setEnabled(text.isEmpty());
+    setText(text.isEmpty() ? std::exchange(textBefore_, {}) : text);
+    if (text.isEmpty()) setMinimumWidth(0);
+}
+
+QFont Button::textFont() const {
+    const bool isBold = kind_ == Kind::main || kind_ == Kind::danger;
+    return AppTheme::font(TextSize::body, isBold ? Weight::bold : Weight::regular);
+}
+
+QSize Button::sizeHint() const {
+    if (isCompact_) return {isTile() ? size::control + 4 : size::control, size::control};
+    const int text = QFontMetrics(textFont()).horizontalAdvance(text_);
+    return {text + 2 * padding + (icon_ ? size::icon + signGap : 0), size::control};
+}
+
+QColor Button::textColor() const {
+    const ThemeColors& colors = AppTheme::colors();
+    if (looksDisabled(*this)) return colors.text3;
+    switch (kind_) {
+    case Kind::main: return Qt::white;
+    case Kind::danger: return colors.panel;
+    case Kind::warning: return colors.danger;
+    case Kind::link: return colors.accent;
+    default: return colors.text1;
+    }
+}
+
+void Button::paintGround(QPainter& painter) const {
+    const ThemeColors& colors = AppTheme::colors();
+    if (kind_ == Kind::link) return;
+    if (kind_ == Kind::flat) {
+        if (!underMouse() || !isEnabled()) return;
+        QColor shade = colors.text1;
+        shade.setAlphaF(0.06F);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(shade);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.drawRoundedRect(rect(), size::radius, size::radius);
+        return;
+    }
+
+    QColor face = kind_ == Kind::main ? colors.fill : kind_ == Kind::danger ? colors.danger : colors.panel;
+    QColor border = kind_ == Kind::main     ? colors.fillEdge
+                    : kind_ == Kind::danger ? colors.danger.darker(130)
+                                            : colors.edge;
+    if (looksDisabled(*this)) {
+        paintTile(painter, rect(), {colors.panel, colors.line, colors.line, 1, size::radius});
+        return;
+    }
+    if (underMouse() && !isDown())
+        face = AppTheme::isDark() ? face.lighter(112)
+                                  : face.darker(kind_ == Kind::plain || kind_ == Kind::warning ? 102 : 108);
+    const int sunk = isDown() ? 2 : 0;
+    paintTile(painter, rect().adjusted(0, sunk, 0, 0),
+              {face, border, border, qreal(edge - sunk), size::radius});
+}
+
+void Button::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    paintGround(painter);
+
+    QRect place = rect();
+    if (isTile()) place.adjust(0, isDown() ? 2 : 0, 0, isDown() || looksDisabled(*this) ? -1 : -edge + 1);
+    painter.setFont(textFont());
+    const QColor color = textColor();
+    const int textWidth = isCompact_ ? 0 : painter.fontMetrics().horizontalAdvance(text_);
+    const int width = textWidth + (icon_ ? size::icon : 0) + (icon_ && !isCompact_ ? signGap : 0);
+    int left = place.left() + std::max(0, (place.width() - width) / 2);
+    if (icon_) {
+        paintIcon(painter, *icon_, QRectF(left, place.center().y() - 9, size::icon, size::icon), color);
+        left += size::icon + signGap;
+    }
+    if (isCompact_) return;
+    painter.setPen(color);
+    painter.drawText(QRect(left, place.top(), place.right() - left + 1, place.height()),
+                     Qt::AlignVCenter | Qt::TextSingleLine, text_);
+}
+
+void Button::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return click();
+    QAbstractButton::keyPressEvent(event);
+}
+
+bool Button::event(QEvent* event) {
+    if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) update();
+    return QAbstractButton::event(event);
+}
+
+} // namespace tidewell

@@ -1,0 +1,63 @@
+#include "app/shell/FormField.h"
+
+#include "app/shell/AppStyle.h"
+
+#include <QPlainTextEdit>
+#include <QVBoxLayout>
+
+namespace tidewell {
+
+FormField::FormField(const QString& name, QWidget* input, QWidget* parent)
+    : QWidget(parent),
+      name_(new Label(name, TextSize::small, &ThemeColors::text2)),
+      input_(input),
+      error_(new Label({}, TextSize::small, &ThemeColors::danger)) {
+    input->setAccessibleName(name);
+    name_->setBuddy(input);
+    setFocusProxy(input);
+
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 7);
+    column->setSpacing(0);
+    column->addWidget(name_);
+    column->addSpacing(4);
+    column->addWidget(input, 1);
+    column->addSpacing(1);
+    column->addWidget(error_);
+
+    auto* text = qobject_cast<QPlainTextEdit*>(input);
+    if (text)
+        text->document()->setDocumentMargin(10);
+    else
+        setFixedHeight(height);
+
+    const auto clear = [this] { setError({}); };
+    if (auto* line = qobject_cast<QLineEdit*>(input)) connect(line, &QLineEdit::textChanged, this, clear);
+    if (auto* choice = qobject_cast<QComboBox*>(input))
+        connect(choice, &QComboBox::currentTextChanged, this, clear);
+    if (text) connect(text, &QPlainTextEdit::textChanged, this, clear);
+}
+
+void FormField::setName(const QString& name) {
+    name_->setText(name);
+    input_->setAccessibleName(name);
+}
+
+void FormField::setError(const QString& error) {
+    if (error == error_->text()) return;
+    error_->setText(error);
+    input_->setAccessibleDescription(error);
+    setInvalid(*input_, !error.isEmpty());
+}
+
+QLineEdit* makePasswordInput() {
+    auto* input = new QLineEdit;
+    input->setEchoMode(QLineEdit::Password);
+    return input;
+}
+
+std::string trimmedText(const QLineEdit& input) {
+    return input.text().trimmed().toStdString();
+}
+
+} // namespace tidewell

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "app/shell/Label.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QWidget>
+
+namespace tidewell {
+
+/// An input under its name. A mistake is named below it, in room that is always there.
+class FormField final : public QWidget {
+  public:
+    FormField(const QString& name, QWidget* input, QWidget* parent = nullptr);
+
+    void setName(const QString& name);
+    /// Stays until the content changes. An empty one takes it away.
+    void setError(const QString& error);
+    bool hasError() const { return !error_->text().isEmpty(); }
+
+    static constexpr int height = 80;
+
+  private:
+    Label* name_;
+    QWidget* input_;
+    Label* error_;
+};
+
+/// A field for a secret. Nothing of it stays in undo lists or suggestions.
+QLineEdit* makePasswordInput();
+
+/// What was typed or pasted, without the blanks and line breaks at its ends.
+std::string trimmedText(const QLineEdit& input);
+
+} // namespace tidewell

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "app/shell/AppTheme.h"
+
+#include <QLabel>
+
+namespace tidewell {
+
+/// Plain text in a colour of the theme. A line that is too long ends in "…" and is told by the tool tip.
+class Label final : public QLabel {
+  public:
+    using Color = QColor ThemeColors::*;
+
+    Label(const QString& text, TextSize size, Weight weight, Color color, QWidget* parent = nullptr);
+    Label(const QString& text, TextSize size, Color color, QWidget* parent = nullptr)
+        : Label(text, size, Weight::regular, color, parent) {}
+
+    void setColor(Color color);
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+    /// Of a line of text of this size.
+    static int lineHeight(TextSize size);
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
+    bool event(QEvent* event) override;
+
+  private:
+    TextSize size_;
+    Color color_;
+};
+
+} // namespace tidewell

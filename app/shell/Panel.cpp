@@ -1,0 +1,115 @@
+#include "app/shell/Panel.h"
+
+#include "app/shell/Tile.h"
+
+#include <QKeyEvent>
+#include <QScrollArea>
+#include <QScrollBar>
+
+namespace tidewell {
+
+namespace {
+
+constexpr int side = 24;
+constexpr int headerHeight = 60;
+constexpr int footerHeight = 64;
+constexpr int edgeHeight = 4;
+
+} // namespace
+
+Panel::Panel(const QString& title, int width)
+    : width_(width),
+      title_(new Label(title, TextSize::title, Weight::bold, &ThemeColors::text1)),
+      scroll_(new QScrollArea),
+      content_(new QVBoxLayout),
+      buttons_(new QHBoxLayout) {
+    setAccessibleName(title);
+
+    auto* header = new QHBoxLayout;
+    header->setContentsMargins(side, 0, side - 8, 0);
+    header->addWidget(title_, 1);
+    auto* cross = new Button(Icon::close, tr("Закрыть"));
+    cross->setFocusPolicy(Qt::NoFocus); // Escape does the same
+    connect(cross, &Button::clicked, this, [this] { cancel(); });
+    header->addWidget(cross);
+
+    auto* sheet = new QWidget;
+    content_->setContentsMargins(side, 4, side, 12);
+    content_->setSpacing(0);
+    sheet->setLayout(content_);
+    sheet->setAutoFillBackground(false);
+    scroll_->setWidget(sheet);
+    scroll_->setWidgetResizable(true);
+    scroll_->setFrameShape(QFrame::NoFrame);
+    scroll_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroll_->setFocusPolicy(Qt::NoFocus);
+    scroll_->viewport()->setAutoFillBackground(false);
+    sheet->setAutoFillBackground(false); // setWidget has switched it on
+
+    buttons_->setContentsMargins(side, 0, side, 0);
+    buttons_->setSpacing(8);
+    buttons_->addStretch();
+
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, edgeHeight);
+    column->setSpacing(0);
+    column->addLayout(header);
+    column->addWidget(scroll_, 1);
+    column->addLayout(buttons_);
+    header->addStrut(headerHeight);
+    buttons_->addStrut(footerHeight);
+}
+
+void Panel::setEdge(const QColor& color) {
+    edge_ = color;
+    update();
+}
+
+void Panel::setTitle(const QString& title) {
+    title_->setText(title);
+}
+
+int Panel::preferredHeight(int width) const {
+    const QLayout& layout = *content_;
+    const int inner =
+        layout.hasHeightForWidth() ? layout.totalHeightForWidth(width) : layout.totalSizeHint().height();
+    return headerHeight + inner + footerHeight + edgeHeight;
+}
+
+Button& Panel::setMain(const QString& text, Button::Kind kind) {
+    main_ = new Button(kind, text);
+    connect(main_, &Button::clicked, this, [this] { accept(); });
+    buttons_->addWidget(main_);
+    return *main_;
+}
+
+Button& Panel::addButton(const QString& text) {
+    auto* button = new Button(Button::Kind::plain, text);
+    buttons_->addWidget(button);
+    return *button;
+}
+
+void Panel::addCancel() {
+    connect(&addButton(tr("Отмена")), &Button::clicked, this, [this] { cancel(); });
+}
+
+void Panel::close() {
+    if (const auto tell = std::exchange(closed, nullptr)) tell();
+}
+
+void Panel::paintEvent(QPaintEvent*) {
+    const ThemeColors& colors = AppTheme::colors();
+    QPainter painter(this);
+    paintTile(painter, rect(),
+              {colors.panel, colors.panel, edge_.value_or(colors.accent), edgeHeight, size::panelRadius});
+    painter.fillRect(0, height() - edgeHeight - footerHeight, width(), 1, colors.line);
+}
+
+void Panel::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape) return cancel();
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && main_ && main_->isEnabled()) return accept();
+    QWidget::keyPressEvent(event);
+}
+
+} // namespace tidewell

@@ -1,0 +1,46 @@
+#include "app/shell/Tile.h"
+
+#include "app/shell/AppTheme.h"
+
+#include <QFocusFrame>
+
+namespace tidewell {
+
+void paintTile(QPainter& painter, const QRectF& place, const Tile& tile) {
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(tile.edge);
+    painter.drawRoundedRect(
+        place.adjusted(0, std::min(place.height() / 2, 2 * tile.radius) - tile.radius, 0, 0), tile.radius,
+        tile.radius);
+
+    const QRectF face = place.adjusted(0, 0, 0, -tile.edgeHeight);
+    painter.setBrush(tile.border);
+    painter.drawRoundedRect(face, tile.radius, tile.radius);
+    painter.setBrush(tile.face);
+    painter.drawRoundedRect(face.adjusted(1, 1, -1, 0), tile.radius - 1, tile.radius - 1);
+    painter.restore();
+}
+
+void paintSheet(QPainter& painter, const QRectF& place) {
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(AppTheme::colors().edge);
+    painter.setBrush(AppTheme::colors().panel);
+    painter.drawRoundedRect(place.adjusted(0.5, 0.5, -0.5, -0.5), size::radius, size::radius);
+    painter.restore();
+}
+
+void paintFocusRing(QPainter& painter, const QRectF& place, const QWidget* frame) {
+    const auto* ring = qobject_cast<const QFocusFrame*>(frame);
+    const QVariant radius = ring && ring->widget() ? ring->widget()->property("radius") : QVariant();
+    const qreal corner = (radius.isValid() ? radius.toReal() : size::radius) + focusRingMargin - 1;
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(AppTheme::colors().accent, 2));
+    painter.drawRoundedRect(place.adjusted(1, 1, -1, -1), corner, corner);
+    painter.restore();
+}
+
+} // namespace tidewell

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QColor>
+#include <QPainter>
+#include <QRectF>
+
+class QWidget;
+
+namespace tidewell {
+
+/// How far the ring around the widget with the focus reaches out of it: a gap of 2 and a line of 2.
+inline constexpr int focusRingMargin = 4;
+
+/// A rounded face on an edge that shows below it, both within the place.
+struct Tile {
+    QColor face;
+    QColor border;
+    QColor edge;
+    qreal edgeHeight;
+    qreal radius;
+};
+void paintTile(QPainter& painter, const QRectF& place, const Tile& tile);
+
+/// The ground of a menu.
+void paintSheet(QPainter& painter, const QRectF& place);
+
+/// The ring that a QFocusFrame draws around its widget.
+void paintFocusRing(QPainter& painter, const QRectF& place, const QWidget* frame);
+
+} // namespace tidewell
