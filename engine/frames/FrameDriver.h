@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/frames/FrameClock.h"
 #include "engine/frames/FrameWindow.h"
 #include "platform/OptionSet.h"
 #include "platform/Queue.h"
@@ -51,7 +52,8 @@ struct FrameDriverCounters {
 /// A callback may end the driver, which outlives the call that it is in.
 class FrameDriver {
   public:
-    explicit FrameDriver(std::shared_ptr<FrameDriverSignal> signal);
+    /// Without a clock it takes one that beats on the main queue.
+    explicit FrameDriver(std::shared_ptr<FrameDriverSignal> signal, std::shared_ptr<FrameClock> clock = {});
     ~FrameDriver();
     FrameDriver(const FrameDriver&) = delete;
     FrameDriver& operator=(const FrameDriver&) = delete;

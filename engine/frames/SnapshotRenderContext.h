@@ -67,7 +67,13 @@ struct SnapshotRenderContext {
     SnapshotRenderContext() = default;
     SnapshotRenderContext(const FrameViewState& viewState, const SnapshotStyle& style,
                           std::span<const Color> ansiColors, const Grid& grid,
-                          std::vector<std::vector<ColumnRange>> searchMatchRows);
+                          const std::vector<std::vector<ColumnRange>>& searchMatchRows) {
+        update(viewState, style, ansiColors, grid, searchMatchRows);
+    }
+    /// Takes over other inputs, in the memory that there is.
+    void update(const FrameViewState& viewState, const SnapshotStyle& style,
+                std::span<const Color> ansiColors, const Grid& grid,
+                const std::vector<std::vector<ColumnRange>>& searchMatchRows);
 };
 
 } // namespace cobaltine

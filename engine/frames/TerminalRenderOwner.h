@@ -6,16 +6,16 @@
 #include "engine/frames/TerminalSnapshot.h"
 #include "engine/model/Bytes.h"
 #include "engine/model/Color.h"
+#include "engine/model/Locked.h"
 #include "engine/model/TerminalVisibility.h"
-#include "engine/reports/SynchronizedOutputWatchdog.h"
 #include "engine/terminal/TerminalColors.h"
-#include "platform/Check.h"
 
 #include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace cobaltine {
@@ -52,7 +52,23 @@ struct TerminalViewStateSnapshot {
 class TerminalRenderOwner {
   public:
     /// What the terminal's own handler may touch while it parses: never the owner itself.
-    class WatchdogUpdates;
+    class WatchdogUpdates {
+      public:
+        struct Update {
+            bool active = false;
+            std::uint64_t generation = 0;
+        };
+        /// Takes the place of an earlier one that nobody has read yet.
+        void store(bool active, std::uint64_t generation) {
+            waiting_.withLock([&](auto& waiting) { waiting = Update{active, generation}; });
+        }
+        std::optional<Update> take() {
+            return waiting_.withLock([](auto& waiting) { return std::exchange(waiting, std::nullopt); });
+        }
+
+      private:
+        Locked<std::optional<Update>> waiting_;
+    };
 
     TerminalRenderOwner();
     ~TerminalRenderOwner();

@@ -33,15 +33,18 @@ struct SnapshotCursor {
 
 /// What one terminal shows, as a copy of its own that painters read without the terminal's lock.
 ///
-/// It is brought up to date in place, frame after frame, and only where lines changed. It stays as it is
-/// while the render-state lock of its owner is held.
+/// A `SnapshotUpdate` brings it up to date in place, frame after frame, and only where lines changed. It
+/// stays as it is while the render-state lock of its owner is held.
 class TerminalSnapshot {
   public:
     /// A row of the view. Its cells belong to the snapshot.
     struct Row {
-        Row(const BufferLine& source, const std::shared_ptr<CellArena>& arena);
+        /// A blank line as long as the source.
+        Row(const BufferLine& source, const std::shared_ptr<CellArena>& arena)
+            : line(source.count(), arena, BufferLine::Blank{}) {}
 
-        /// The characters to draw for a column, never empty; a blank is a space.
+        /// The characters to draw for a column, never empty; a blank is a space. The last cell answers for
+        /// columns beyond the end.
         std::u32string text(std::int64_t column) const;
 
         BufferLine line;
@@ -50,14 +53,11 @@ class TerminalSnapshot {
         std::int64_t bidiParagraphRevision = 0;
         std::shared_ptr<const BidiRowLayout> bidiLayout; ///< none for a row that is shown as it is stored
         std::vector<TerminalImage> images;
-        /// Grows whenever anything that is drawn from the row may have changed.
+        bool hasBlinkingText = false;
+        /// Grows whenever anything that is drawn from the row may have changed. No two contents of a row of
+        /// the view ever have the same one.
         std::uint64_t revision = 0;
     };
-
-    TerminalSnapshot();
-    ~TerminalSnapshot();
-    TerminalSnapshot(const TerminalSnapshot&) = delete;
-    TerminalSnapshot& operator=(const TerminalSnapshot&) = delete;
 
     /// From the top of the view; may be fewer than its height.
     std::vector<std::unique_ptr<Row>> rows;
@@ -82,8 +82,11 @@ class TerminalSnapshot {
     KittyGraphicsRenderSnapshot kitty;
     std::vector<Color> ansiColors;
     SnapshotStyle style;
+    std::vector<std::vector<ColumnRange>> searchMatchRows; ///< for each row of the view, or empty
     /// None before the first update.
     std::optional<SnapshotRenderContext> renderContext;
+    /// Grows whenever the whole view has to be painted anew.
+    std::uint64_t appearanceRevision = 0;
 };
 
 } // namespace cobaltine

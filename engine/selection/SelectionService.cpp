@@ -1,5 +1,6 @@
 #include "engine/selection/SelectionService.h"
 
+#include "engine/selection/SelectedColumns.h"
 #include "engine/terminal/Terminal.h"
 
 #include <algorithm>
@@ -60,27 +61,8 @@ SelectionService::~SelectionService() {
 
 std::optional<ColumnRange> SelectionService::selectedColumns(std::int64_t row,
                                                              std::int64_t lineLength) const {
-    const auto [first, last] = std::minmax(start_, end_);
-    if (row < first.row || row > last.row) return {};
-    const auto upperEdge = [&](std::int64_t column) {
-        const bool isPointedAtLastCell = !exclusiveEnd_ && !isEndExact_ && column == lineLength - 1;
-        return column + (isPointedAtLastCell ? 1 : 0);
-    };
-
-    ColumnRange columns{0, lineLength};
-    if (isBlock_) {
-        const auto [left, right] = std::minmax(start_.col, end_.col);
-        if (left == right) return {};
-        columns = {left, upperEdge(right)};
-    } else {
-        if (row == first.row) columns.start = first.col;
-        // Dragged to the left within a row, a selection leaves out the cell where it began.
-        const bool leavesOutLastCell = !isMultiLine() && end_ < start_;
-        if (row == last.row) columns.end = leavesOutLastCell ? last.col : upperEdge(last.col);
-        if (start_ == end_) return {};
-    }
-    columns = {std::clamp<std::int64_t>(columns.start, 0, lineLength), std::min(columns.end, lineLength)};
-    return columns.start < columns.end ? std::optional(columns) : std::nullopt;
+    const SelectedSpan span{.start = start_, .end = end_, .isBlock = isBlock_, .isEndExact = isEndExact()};
+    return cobaltine::selectedColumns(span, row, lineLength);
 }
 
 // ---- Selecting anew

@@ -52,7 +52,7 @@ class SelectionService final : public RegisteredSelection {
     bool isBlock() const { return isBlock_; }
     /// The later endpoint is a cell edge also on the last column, as it is after a word or a match, which
     /// know where they end.
-    bool isEndExact() const { return isEndExact_; }
+    bool isEndExact() const { return exclusiveEnd_ || isEndExact_; }
     SelectionMode selectionMode() const { return mode_; }
     /// Grows with every change of what is selected.
     std::uint64_t revision() const { return revision_; }

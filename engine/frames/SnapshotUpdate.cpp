@@ -1,0 +1,174 @@
+#include "engine/frames/SnapshotUpdate.h"
+
+#include "engine/model/Profiling.h"
+#include "engine/terminal/Terminal.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace cobaltine {
+
+namespace {
+
+bool showsSameImages(std::span<const TerminalImage> shown,
+                     std::span<const std::shared_ptr<TerminalImage>> source) {
+    return std::ranges::equal(shown, source, {}, {}, [](const auto& image) { return *image; });
+}
+
+/// Whether any cell of the first columns blinks.
+bool blinks(const BufferLine& line, std::int64_t cols) {
+    const CellArena& arena = *line.arena();
+    std::uint16_t plain = 0; // the last attribute that doesn't
+    for (const PackedCell cell : line.cells().first(static_cast<std::size_t>(std::min(cols, line.count())))) {
+        if (cell.kind() >= PackedCell::Kind::paletteBlank || cell.attribute() == plain) continue;
+        if (arena.attribute(cell.attribute()).style.contains(CharacterStyle::blink)) return true;
+        plain = cell.attribute();
+    }
+    return false;
+}
+
+/// Whether two styles let all text look the same, apart from that which blinks.
+bool looksTheSame(const SnapshotStyle& one, const SnapshotStyle& other) {
+    return one.selection == other.selection && one.linkHighlightRange == other.linkHighlightRange &&
+           one.linkHighlightMode == other.linkHighlightMode && one.commandActive == other.commandActive &&
+           one.enableOsc8Hyperlinks == other.enableOsc8Hyperlinks;
+}
+
+} // namespace
+
+// ---- Under the terminal's lock
+
+bool SnapshotUpdate::copyLocked(Terminal& terminal, const FrameViewState& viewState,
+                                const SnapshotSelectionState& selection, SearchService&) {
+    terminal.terminalLock.preconditionLocked();
+    if (terminal.synchronizedOutput.active) return false;
+    const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameRefresh);
+    const Buffer& buffer = terminal.buffer();
+    copyArena(*buffer.cellArena());
+    copyStyle(terminal, viewState, selection);
+    copyGeometry(terminal);
+    matchRowCount(buffer);
+    for (std::size_t i = 0; i < changes_.size(); ++i)
+        changes_[i] =
+            copyRow(*snapshot_.rows[i], buffer.lines()[snapshot_.firstRow + static_cast<std::int64_t>(i)]);
+    copyCursor(terminal);
+    interval.end();
+    return true;
+}
+
+void SnapshotUpdate::copyArena(const CellArena& source) {
+    if (!arena_ || !arena_->refreshSnapshotCopy(source)) arena_ = source.makeSnapshotCopy();
+}
+
+void SnapshotUpdate::copyStyle(Terminal& terminal, const FrameViewState& viewState,
+                               const SnapshotSelectionState& selection) {
+    SnapshotStyle style{.selection = selection,
+                        .linkHighlightRange = viewState.linkHighlightRange,
+                        .linkHighlightMode = viewState.linkHighlightMode,
+                        .commandActive = viewState.commandActive,
+                        .textBlinkVisible = viewState.textBlinkVisible,
+                        .enableOsc8Hyperlinks = terminal.options().enableOsc8Hyperlinks};
+    appearanceChanged_ = !snapshot_.renderContext || !looksTheSame(style, snapshot_.style) ||
+                         terminal.colors.palette != snapshot_.ansiColors;
+    textBlinkChanged_ = style.textBlinkVisible != snapshot_.style.textBlinkVisible;
+    snapshot_.style = std::move(style);
+    snapshot_.ansiColors = terminal.colors.palette;
+}
+
+void SnapshotUpdate::copyGeometry(const Terminal& terminal) {
+    const Buffer& buffer = terminal.buffer();
+    if (snapshot_.cols != buffer.cols() || snapshot_.rowCount != buffer.rows()) appearanceChanged_ = true;
+    snapshot_.firstRow = buffer.yDisp();
+    snapshot_.yBase = buffer.yBase();
+    snapshot_.cols = buffer.cols();
+    snapshot_.rowCount = buffer.rows();
+    snapshot_.linesCount = buffer.lines().count();
+    snapshot_.isAltBuffer = terminal.isCurrentBufferAlternate();
+    snapshot_.cursorStyle = terminal.options().cursorStyle;
+}
+
+void SnapshotUpdate::matchRowCount(const Buffer& buffer) {
+    std::vector<std::unique_ptr<Row>>& rows = snapshot_.rows;
+    const std::int64_t below = buffer.lines().count() - snapshot_.firstRow;
+    const auto count = static_cast<std::size_t>(std::clamp<std::int64_t>(below, 0, buffer.rows()));
+    while (rows.size() > count) {
+        rows.back()->images.clear();
+        rowPool_.push_back(std::move(rows.back()));
+        rows.pop_back();
+    }
+    while (rows.size() < count) {
+        const std::int64_t next = snapshot_.firstRow + std::ssize(rows);
+        if (rowPool_.empty()) {
+            rows.push_back(std::make_unique<Row>(buffer.lines()[next], arena_));
+        } else {
+            rows.push_back(std::move(rowPool_.back()));
+            rowPool_.pop_back();
+        }
+    }
+    changes_.resize(count);
+}
+
+auto SnapshotUpdate::copyRow(Row& row, const BufferLine& line) -> Change {
+    Change change;
+    if (row.sourceIdentity != line.renderIdentity() || row.sourceGeneration != line.generation()) {
+        row.line.copySnapshot(line, arena_);
+        row.sourceIdentity = line.renderIdentity();
+        row.sourceGeneration = line.generation();
+        change = {.isCopied = true, .isChanged = true};
+    }
+    if (!showsSameImages(row.images, line.images())) {
+        row.images.clear();
+        for (const auto& image : line.images()) row.images.push_back(*image);
+        change.isChanged = true;
+    }
+    return change;
+}
+
+void SnapshotUpdate::copyCursor(const Terminal& terminal) {
+    const Buffer& buffer = terminal.buffer();
+    const std::int64_t row = buffer.y() + buffer.yBase();
+    snapshot_.cursor.reset();
+    if (row < 0 || row >= buffer.lines().count() || buffer.lines()[row].count() == 0) return;
+    const BufferLine& line = buffer.lines()[row];
+    const std::int64_t column = std::clamp<std::int64_t>(buffer.x(), 0, line.count() - 1);
+    snapshot_.cursor = {.absoluteRow = row,
+                        .screenRow = row - buffer.yDisp(),
+                        .logicalCol = column,
+                        .visualCol = column,
+                        .columnWidth = line[column].isWide() ? 2 : 1,
+                        .renderMode = line.renderMode(),
+                        .hidden = terminal.modes.cursorHidden};
+}
+
+// ---- Without it
+
+void SnapshotUpdate::finish(const FrameViewState& viewState) {
+    buildContext(viewState);
+    reviseRows();
+}
+
+void SnapshotUpdate::buildContext(const FrameViewState& viewState) {
+    std::optional<SnapshotRenderContext>& context = snapshot_.renderContext;
+    const auto drawing = [&] {
+        return std::tuple(context->identity, context->customBlockGlyphs, context->antiAliasCustomBlockGlyphs,
+                          context->fontSmoothing);
+    };
+    const auto before = context ? std::optional(drawing()) : std::nullopt;
+    if (!context) context.emplace();
+    context->update(viewState, snapshot_.style, snapshot_.ansiColors,
+                    {.cols = snapshot_.cols, .rows = snapshot_.rowCount, .firstRow = snapshot_.firstRow},
+                    snapshot_.searchMatchRows);
+    if (before != drawing()) appearanceChanged_ = true;
+}
+
+void SnapshotUpdate::reviseRows() {
+    if (appearanceChanged_) snapshot_.appearanceRevision = ++lastRevision_;
+    for (std::size_t i = 0; i < changes_.size(); ++i) {
+        Row& row = *snapshot_.rows[i];
+        if (changes_[i].isCopied) row.hasBlinkingText = blinks(row.line, snapshot_.cols);
+        if (changes_[i].isChanged || appearanceChanged_ || (textBlinkChanged_ && row.hasBlinkingText))
+            row.revision = ++lastRevision_;
+    }
+}
+
+} // namespace cobaltine

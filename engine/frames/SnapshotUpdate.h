@@ -1,0 +1,59 @@
+#pragma once
+
+#include "engine/frames/FrameViewState.h"
+#include "engine/frames/TerminalSnapshot.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace cobaltine {
+
+class SearchService;
+class Terminal;
+
+/// Brings the copy that painters read up to date with a live terminal.
+///
+/// What needs the terminal is copied under its lock, and only where lines changed; everything else waits
+/// until the lock is free again. Both steps run under the render-state lock of the snapshot's owner.
+class SnapshotUpdate {
+  public:
+    const TerminalSnapshot& snapshot() const { return snapshot_; }
+
+    /// False, and nothing done, while the program holds its screen back.
+    bool copyLocked(Terminal& terminal, const FrameViewState& viewState,
+                    const SnapshotSelectionState& selection, SearchService& search);
+    /// Follows each copy.
+    void finish(const FrameViewState& viewState);
+
+  private:
+    using Row = TerminalSnapshot::Row;
+    /// What happened to a row of the view in this update.
+    struct Change {
+        bool isCopied = false;
+        bool isChanged = false; ///< in any way
+    };
+
+    void copyArena(const CellArena& source);
+    void copyStyle(Terminal& terminal, const FrameViewState& viewState,
+                   const SnapshotSelectionState& selection);
+    void copyGeometry(const Terminal& terminal);
+    void matchRowCount(const Buffer& buffer);
+    Change copyRow(Row& row, const BufferLine& line);
+    void copyCursor(const Terminal& terminal);
+
+    void buildContext(const FrameViewState& viewState);
+    void reviseRows();
+
+    TerminalSnapshot snapshot_;
+    std::vector<Change> changes_; ///< for each row of the view
+    bool appearanceChanged_ = true;
+    bool textBlinkChanged_ = false;
+    std::uint64_t lastRevision_ = 0;
+
+    std::shared_ptr<CellArena> arena_; ///< what the rows' cells are packed against
+    /// Rows that are out of view, to be used again. They keep their cells, but no images.
+    std::vector<std::unique_ptr<Row>> rowPool_;
+};
+
+} // namespace cobaltine
