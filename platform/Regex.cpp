@@ -110,6 +110,12 @@ bool RegexMatcher::timedOut() const {
     return state_->timedOut;
 }
 
+void RegexMatcher::setEffort(int tenThousandSteps) {
+    UErrorCode status = U_ZERO_ERROR;
+    uregex_setTimeLimit(state_->expression.get(), tenThousandSteps, &status);
+    CHECK(U_SUCCESS(status));
+}
+
 bool RegexMatcher::find() {
     return state_->run(uregex_findNext);
 }

@@ -70,6 +70,8 @@ class RegexMatcher {
 
     void setDeadline(std::optional<Instant> deadline);
     bool timedOut() const;
+    /// After so many times 10,000 steps there is no match, however fast the machine.
+    void setEffort(int tenThousandSteps);
 
     /// The next match: the first one, then each after the one before.
     bool find();

@@ -88,6 +88,9 @@ constexpr std::string_view modelInstructions =
     "RISK: none|low|high\n"
     "REASON: одна короткая фраза по-русски, до 90 символов";
 
+/// No ordinary line needs more. A server can print one on which the rules would take seconds.
+constexpr int effort = 1;
+
 constexpr std::size_t shortestForModel = 4;
 constexpr std::size_t longestForModel = 400;
 constexpr std::size_t longestModelReason = 120;
@@ -139,10 +142,16 @@ std::optional<CommandWarning> CommandGuard::check(std::string_view command) {
     const Rule* worst = nullptr;
     for (std::size_t i = 0; i < expressions.size(); ++i) {
         if (worst && worst->level >= rules[i].level) continue;
-        if (expressions[i].matcher(text).find()) worst = &rules[i];
+        platform::RegexMatcher matcher = expressions[i].matcher(text);
+        matcher.setEffort(effort);
+        if (matcher.find()) worst = &rules[i];
     }
     if (!worst) return std::nullopt;
     return CommandWarning{worst->level, std::string(worst->reason)};
+}
+
+bool CommandGuard::canAskModel() const {
+    return model_.availability() == LanguageModel::Availability::available;
 }
 
 std::optional<CommandGuard::ModelVerdict> CommandGuard::cachedModelWarning(std::string_view command) const {
@@ -153,8 +162,7 @@ void CommandGuard::askModel(std::string_view command, Answer answer) {
     if (const auto verdict = cachedModelWarning(command)) return answer(verdict->warning);
 
     const std::size_t length = platform::characterCount(command);
-    const bool isAskable = model_.availability() == LanguageModel::Availability::available &&
-                           length >= shortestForModel && length <= longestForModel;
+    const bool isAskable = canAskModel() && length >= shortestForModel && length <= longestForModel;
     if (!isAskable) return answer(std::nullopt);
 
     const LanguageModel::Request request{.instructions = std::string(modelInstructions),
@@ -181,7 +189,7 @@ std::optional<CommandWarning> CommandGuard::parseModelReply(std::string_view rep
 
 std::string_view CommandGuard::modelStatusText() const {
     switch (model_.availability()) {
-    case LanguageModel::Availability::unsupportedSystem: return "нужна macOS 26 и Apple silicon";
+    case LanguageModel::Availability::unsupportedSystem: return "недоступна";
     case LanguageModel::Availability::available: return "включена (модель Apple на этом Mac)";
     case LanguageModel::Availability::unsuitableMachine:
         return "недоступна на этом Mac (нужен Apple silicon)";

@@ -29,6 +29,7 @@ class CommandGuard {
 
     static std::optional<CommandWarning> check(std::string_view command);
 
+    bool canAskModel() const;
     /// What the model said of a command it was asked about.
     struct ModelVerdict {
         std::optional<CommandWarning> warning;

@@ -1,5 +1,7 @@
 #include "app/sessions/CommandGuard.h"
 
+#include "tests/app/sessions/StandInModel.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -60,25 +62,6 @@ const Verdict verdicts[] = {
     {"ls -la /", {}},
 };
 
-/// Answers at once, or keeps the questions until the test answers them.
-class StandInModel final : public LanguageModel {
-  public:
-    Availability availability() const override { return isAvailable; }
-    void ask(const Request& request, Reply reply) override {
-        asked.push_back(request.prompt);
-        if (answersAtOnce)
-            reply(answer);
-        else
-            waiting.push_back(std::move(reply));
-    }
-
-    Availability isAvailable = Availability::available;
-    std::optional<std::string> answer = "RISK: none\nREASON: всё хорошо";
-    bool answersAtOnce = true;
-    std::vector<std::string> asked;
-    std::vector<Reply> waiting;
-};
-
 struct CommandGuardModel : testing::Test {
     StandInModel model;
     CommandGuard guard{model};
@@ -107,6 +90,13 @@ TEST(CommandGuard, warnsByItsRules) {
         EXPECT_THAT(warning->reason, testing::StartsWith(std::string(verdict.reason)));
         EXPECT_FALSE(warning->byModel);
     }
+}
+
+TEST(CommandGuard, givesUpOnALineThatWouldTakeSeconds) {
+    std::string trap;
+    while (trap.size() < 4000) trap += "find / ";
+    EXPECT_EQ(CommandGuard::check(trap + "; find / -delete"), std::nullopt);
+    EXPECT_TRUE(CommandGuard::check("rm -rf / " + std::string(4000, 'x')));
 }
 
 TEST(CommandGuard, readsTheModelsReply) {
@@ -182,5 +172,5 @@ TEST(CommandGuard, hasNoModelOnThisMachine) {
     guard.askModel("uptime", [&](const auto& warning) { answered = !warning; });
     EXPECT_TRUE(answered);
     EXPECT_EQ(guard.cachedModelWarning("uptime"), std::nullopt);
-    EXPECT_EQ(guard.modelStatusText(), "нужна macOS 26 и Apple silicon");
+    EXPECT_EQ(guard.modelStatusText(), "недоступна");
 }
