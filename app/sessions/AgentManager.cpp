@@ -69,6 +69,10 @@ void AgentManager::stop() {
     queue_.sync([this] { stopAgent(); });
 }
 
+void AgentManager::whenReady(std::shared_ptr<platform::Queue> queue, platform::Job job) {
+    queue_.async([queue = std::move(queue), job = std::move(job)] mutable { queue->async(std::move(job)); });
+}
+
 fs::path AgentManager::publicKeyFile(const platform::Uuid& key) const {
     return publicKeyFolder_ / (key.text() + ".pub");
 }
@@ -124,7 +128,8 @@ void AgentManager::writePublicKey(const SSHKeyEntry& key) {
     fs::create_directories(publicKeyFolder_, ignored);
     const std::string_view line = platform::trimmed(key.publicKey, " \t\r\n\v\f");
     const fs::path file = publicKeyFile(key.id);
-    if (!platform::replaceFile(file, std::string(line) + "\n", platform::FileAccess::byUmask))
+    // Where the agent lacks the key, ssh tries this file as a private one, and warns if others can read it.
+    if (!platform::replaceFile(file, std::string(line) + "\n"))
         platform::log(platform::LogLevel::warning, "agent", "can't write " + file.string());
 }
 

@@ -34,6 +34,8 @@ class AgentManager final : public KeyAgent {
 
     /// Where everything happens to the agent, in the order it was asked for.
     platform::Queue& queue() { return queue_; }
+    /// Runs the job on the other queue once the agent has done what it was asked for so far. Nobody waits.
+    void whenReady(std::shared_ptr<platform::Queue> queue, platform::Job job);
 
     const std::string& socketPath() const { return socketPath_; }
     /// Names the key to ssh. Written when the key is loaded, and never deleted.

@@ -51,14 +51,18 @@ std::string proxyCommand(const HostEntry& jumpHost, const HostEntry& target, con
     return "ProxyCommand=" + command;
 }
 
+const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {
+    const HostEntry* jumpHost = visible(vault.hosts, host.jumpHostId);
+    return jumpHost && jumpHost->id != host.id ? jumpHost : nullptr;
+}
+
 Texts arguments(const HostEntry& host, const VaultData& vault, const AgentManager& agent,
                 const std::optional<std::string>& command) {
     Texts args{"-o", "ServerAliveInterval=30", "-o", "ServerAliveCountMax=4",
                "-p", std::to_string(host.port)};
     if (command) args.push_back("-t");
     append(args, identityOptions(host, vault, agent));
-    const HostEntry* jumpHost = visible(vault.hosts, host.jumpHostId);
-    if (jumpHost && jumpHost->id != host.id)
+    if (const HostEntry* jumpHost = jumpHostOf(host, vault))
         append(args, {"-o", proxyCommand(*jumpHost, host, vault, agent)});
 
     const std::string destination = sshDestination(host);
@@ -105,6 +109,11 @@ std::vector<std::string> identityOptions(const HostEntry& host, const VaultData&
     case AuthMethod::agent: return {};
     }
     return {};
+}
+
+bool needsAgent(const HostEntry& host, const VaultData& vault) {
+    const HostEntry* jumpHost = jumpHostOf(host, vault);
+    return host.auth == AuthMethod::key || (jumpHost && jumpHost->auth == AuthMethod::key);
 }
 
 std::string sshDestination(const HostEntry& host) {

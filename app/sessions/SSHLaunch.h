@@ -26,6 +26,9 @@ SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentMa
 std::vector<std::string> identityOptions(const HostEntry& host, const VaultData& vault,
                                          const AgentManager& agent);
 
+/// Whether the way to the host needs a key that only the agent has.
+bool needsAgent(const HostEntry& host, const VaultData& vault);
+
 /// "user@host", or the host alone.
 std::string sshDestination(const HostEntry& host);
 
