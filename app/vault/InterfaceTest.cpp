@@ -13,6 +13,7 @@ std::unique_ptr<InterfaceTest> InterfaceTest::ifAsked() {
 
 InterfaceTest::InterfaceTest(const std::filesystem::path& folder) : surroundings_(*fresh_) {
     surroundings_.applicationFolder = folder;
+    surroundings_.settingsFile = folder / "settings.json";
     std::error_code ignored; // whoever writes there reports it
     std::filesystem::create_directories(folder, ignored);
 }

@@ -6,8 +6,8 @@
 
 namespace tidewell {
 
-/// A start of the program under a test that works its windows. The test keeps its vault in a folder of its
-/// choice; nothing here is the person's.
+/// A start of the program under a test that works its windows. The test keeps its vault and its
+/// settings in a folder of its choice; nothing here is the person's.
 class InterfaceTest {
   public:
     /// None unless TIDEWELL_UI_TEST_DIR names the folder.

@@ -16,7 +16,7 @@ TEST(InterfaceTest, hasAVaultWithThePasswordOfTheTest) {
     setenv("TIDEWELL_UI_TEST_PASSWORD", "silver", 1);
     const auto test = InterfaceTest::ifAsked();
     ASSERT_TRUE(test);
-    EXPECT_NE(test->surroundings().settingsFile, Surroundings::ofThePerson().settingsFile);
+    EXPECT_EQ(test->surroundings().settingsFile, folder / "settings.json");
 
     platform::Settings settings(test->surroundings().settingsFile);
     VaultStore store(test->surroundings(), settings, {machine.mainQueue, machine.http, machine.agent});
