@@ -8,7 +8,6 @@
 #include <QWidget>
 
 #include <memory>
-#include <string>
 
 class QAction;
 
@@ -21,7 +20,7 @@ class TerminalPage final : public QWidget {
     ~TerminalPage() override;
 
     /// For the window: the name of the tab in front.
-    std::string title() const;
+    QString title() const;
 
     /// One for each command, with its key, enabled while it can do something. They work while the page is
     /// seen, and a menu may show them, too.
@@ -29,6 +28,9 @@ class TerminalPage final : public QWidget {
 
     /// Gives the keyboard to the terminal in front.
     void focusTerminal();
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
 
   private:
     struct Parts;

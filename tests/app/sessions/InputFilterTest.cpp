@@ -1,0 +1,228 @@
+#include "app/sessions/InputFilter.h"
+
+#include "platform/ManualQueue.h"
+#include "tests/app/sessions/StandInModel.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using namespace tidewell;
+
+namespace {
+
+constexpr std::string_view escape = "\x1b", rightArrow = "\x1b[C", up = "\x1b[A";
+
+/// A tab at a shell's prompt. The test decides what the shell shows.
+struct InputFilterTest : testing::Test {
+    std::shared_ptr<platform::ManualQueue> queue = std::make_shared<platform::ManualQueue>();
+    StandInModel model;
+    CommandGuard guard{model};
+    CommandCompleter completer;
+    SessionScreen screen{.line = "me$ ", .cursor = 4};
+    bool guardEnabled = true;
+    int alarms = 0;
+    InputFilter::Sent lastSent;
+
+    InputFilter filter{{
+        .mainQueue = queue,
+        .guard = guard,
+        .completer = completer,
+        .screen = [this] { return screen; },
+        .guardEnabled = [this] { return guardEnabled; },
+        .suggestionsEnabled = [] { return true; },
+        .soundAlarm = [this] { ++alarms; },
+        .sent = [this](InputFilter::Sent sent) { lastSent = sent; },
+        .hintsChanged = [] {},
+    }};
+
+    InputFilterTest() { model.isAvailable = platform::LanguageModel::Availability::unavailable; }
+
+    /// What ssh gets for the key.
+    std::string press(std::string_view key, bool isRepeat = false) {
+        return filter.filterInput({.bytes = key, .isRepeat = isRepeat}).value_or(std::string(key));
+    }
+    void shows(std::string_view before, std::string_view behind = {}) {
+        screen.line = std::string(before) + std::string(behind);
+        screen.cursor = before.size();
+        filter.outputArrived(screen);
+    }
+    /// Letter by letter, with the shell's echo.
+    void type(std::string_view text) {
+        for (const char letter : text) {
+            press({&letter, 1});
+            shows(std::string(screen.beforeCursor()) + letter);
+        }
+    }
+    bool sendsReturn() { return press("\r") == "\r"; }
+    const CommandHints& hints() const { return filter.hints(); }
+};
+
+} // namespace
+
+TEST_F(InputFilterTest, holdsBackTheReturnOfADangerousCommand) {
+    type("rm -rf /");
+    ASSERT_TRUE(hints().warning);
+    EXPECT_FALSE(hints().confirmPending);
+
+    EXPECT_FALSE(sendsReturn());
+    EXPECT_EQ(hints().confirmPending, "rm -rf /");
+    EXPECT_EQ(alarms, 1);
+    EXPECT_TRUE(sendsReturn());
+    EXPECT_EQ(hints(), CommandHints{});
+    EXPECT_TRUE(sendsReturn()) << "the shell has shown nothing new, so nothing more can run";
+}
+
+TEST_F(InputFilterTest, wantsTheSecondReturnAsTheVeryNextKey) {
+    type("rm -rf /");
+    EXPECT_FALSE(sendsReturn());
+    EXPECT_EQ(press("e"), "e");
+    shows("me$ rm -rf /e");
+    EXPECT_EQ(hints(), CommandHints{});
+    press("\x7f");
+    shows("me$ rm -rf /");
+    EXPECT_FALSE(sendsReturn());
+
+    EXPECT_EQ(press(escape), "");
+    EXPECT_EQ(hints(), CommandHints{});
+    EXPECT_EQ(press(escape), escape);
+    EXPECT_FALSE(sendsReturn());
+}
+
+TEST_F(InputFilterTest, dropsTheRepeatsOfAHeldReturn) {
+    type("reboot");
+    EXPECT_FALSE(sendsReturn());
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(press("\r", true), "");
+    EXPECT_EQ(alarms, 1);
+    EXPECT_TRUE(sendsReturn());
+}
+
+TEST_F(InputFilterTest, leavesEverythingAloneWhereThereIsNoCommandLine) {
+    screen.isAlternate = true;
+    type("reboot");
+    EXPECT_TRUE(sendsReturn());
+    screen.isAlternate = false;
+    guardEnabled = false;
+    shows("me$ ");
+    type("reboot");
+    EXPECT_FALSE(hints().warning);
+    EXPECT_TRUE(sendsReturn());
+}
+
+/// What ordinary life can put between the keys and the line that will run.
+TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
+    struct Case {
+        const char* what;
+        std::vector<std::string_view> keys;
+        std::string before, behind;
+        bool isHeld = true;
+    };
+    const std::string padding(5000, 'x');
+    const Case cases[] = {
+        {"plain", {"rm -rf /"}, "me$ rm -rf /", ""},
+        {"the shell's own proposal behind the cursor", {"rm -rf /"}, "me> rm -rf /", "srv/old"},
+        {"no echo yet", {"rm -rf /"}, "me$ ", ""},
+        {"the echo is behind a harmless line", {"rm -rf /srv/old"}, "me$ rm -rf /srv", "", false},
+        {"the last command still runs", {"rm -rf /"}, "building 45", ""},
+        {"longer than all that is looked at", {"rm -rf / ", padding}, "", ""},
+        {"pasted between marks", {"\x1b[200~cd x\nrm -rf /\nls\x1b[201~"}, "> ls", ""},
+        {"recalled", {up}, "me$ rm -rf /", ""},
+        {"recalled, with the cursor moved", {up, "\x1b[D"}, "me$ rm", " -rf /"},
+        {"completed", {"rm -rf /s", "\t"}, "me$ rm -rf /srv/", ""},
+        {"a word with a prompt's character in it", {up}, "me$ echo a# b; rm -rf /", ""},
+        {"a password", {"rm -rf /"}, "Password: ", "", false},
+        {"nothing", {}, "me$ ", "", false},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.what);
+        press("\x03");
+        shows("me$ ");
+        for (const std::string_view key : example.keys) press(key);
+        shows(example.before, example.behind);
+        EXPECT_EQ(!sendsReturn(), example.isHeld);
+    }
+}
+
+TEST_F(InputFilterTest, holdsBackNothingThatTheShellRunsAtOnce) {
+    EXPECT_EQ(press("reboot\r"), "reboot\r");
+    EXPECT_FALSE(lastSent.startsCommand);
+}
+
+TEST_F(InputFilterTest, completesALineWithTheRightArrow) {
+    type("d");
+    EXPECT_FALSE(hints().suggestion);
+    type("oc");
+    EXPECT_EQ(hints().suggestion, "docker ps");
+    EXPECT_EQ(hints().typedPart, "doc");
+    press("k");
+    EXPECT_EQ(hints().suggestion, "docker ps") << "it must not flicker until the echo comes";
+    EXPECT_EQ(hints().typedPart, "dock");
+    EXPECT_EQ(press(rightArrow), "er ps");
+    EXPECT_FALSE(hints().suggestion);
+    shows("me$ docker ps");
+    EXPECT_EQ(hints().suggestion, "docker ps -a");
+    press("x");
+    EXPECT_FALSE(hints().suggestion);
+    EXPECT_EQ(press(rightArrow), rightArrow);
+}
+
+TEST_F(InputFilterTest, leavesTheRightArrowToTheShellsOwnProposal) {
+    type("doc");
+    shows("me$ doc", "ker compose");
+    EXPECT_FALSE(hints().suggestion);
+    shows("Password: doc");
+    EXPECT_FALSE(hints().suggestion);
+}
+
+TEST_F(InputFilterTest, remembersAndTimesOnlyWhatStoodAtThePrompt) {
+    type("uptime --pretty");
+    EXPECT_TRUE(sendsReturn());
+    EXPECT_TRUE(lastSent.startsCommand);
+    EXPECT_EQ(completer.completion("uptime -"), "uptime --pretty");
+
+    shows("Secret: ");
+    for (const char* letter : {"h", "u", "s", "h"}) press(letter);
+    EXPECT_TRUE(sendsReturn());
+    EXPECT_FALSE(lastSent.startsCommand);
+    EXPECT_EQ(completer.completion("hu"), std::nullopt);
+}
+
+TEST_F(InputFilterTest, forgetsTheKeysThatAFullScreenProgramTook) {
+    screen.isAlternate = true;
+    press("q");
+    screen.isAlternate = false;
+    shows("me$ ");
+    type("doc");
+    EXPECT_EQ(hints().suggestion, "docker ps");
+}
+
+TEST_F(InputFilterTest, tellsWhenSudoWasCalledLast) {
+    const auto endsInSudo = [&](std::initializer_list<std::string_view> keys) {
+        for (const std::string_view key : keys) press(key);
+        return lastSent.endsInSudoLine;
+    };
+    EXPECT_TRUE(endsInSudo({"sudo ls", "\r"}));
+    EXPECT_FALSE(endsInSudo({"x"}));
+    EXPECT_TRUE(endsInSudo({"\x03", "cd /; sudo ls\r"}));
+    EXPECT_FALSE(endsInSudo({"sudo ls\rls"}));
+    EXPECT_FALSE(endsInSudo({"\x03", "ls", "\r"}));
+    shows("me$ sudo apt update");
+    EXPECT_TRUE(endsInSudo({up, "\r"}));
+}
+
+TEST_F(InputFilterTest, asksTheModelOnceTheLineRests) {
+    model.isAvailable = platform::LanguageModel::Availability::available;
+    model.answer = "RISK: high\nREASON: опасно";
+    type("truncate -s0 db");
+    EXPECT_TRUE(model.asked.empty());
+    ASSERT_TRUE(queue->turnUntil([&] { return hints().warning.has_value(); }));
+    EXPECT_THAT(model.asked, testing::ElementsAre("Команда: truncate -s0 db"));
+    EXPECT_TRUE(hints().warning->byModel);
+    EXPECT_FALSE(sendsReturn());
+    EXPECT_TRUE(sendsReturn());
+
+    shows("Secret: ");
+    for (const char* letter : {"h", "u", "s", "h"}) press(letter);
+    filter.outputArrived(screen);
+    queue->turnUntil([&] { return model.asked.size() > 1; }, std::chrono::seconds(1));
+    EXPECT_EQ(model.asked.size(), 1U) << "a secret is no command";
+}

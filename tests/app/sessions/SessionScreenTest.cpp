@@ -1,0 +1,101 @@
+#include "app/sessions/SessionScreen.h"
+
+#include "engine/terminal/Terminal.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using namespace tidewell;
+
+namespace {
+
+/// What the rules read after a program has printed the text.
+SessionScreen screenAfter(std::string_view output,
+                          cobaltine::TerminalOptions options = {.cols = 20, .rows = 6}) {
+    const auto terminal = std::make_shared<cobaltine::Terminal>(nullptr, options);
+    const std::lock_guard guard(terminal->terminalLock);
+    terminal->feed(output);
+    return SessionScreen::of(*terminal);
+}
+
+struct LineCase {
+    const char* what;
+    std::string_view output;
+    std::string_view beforeCursor;
+    std::string_view behindCursor = {};
+};
+
+const LineCase lines[] = {
+    {"a prompt with a command", "x\r\nme$ ls -l", "me$ ls -l"},
+    {"what was typed, with its last space", "me$ ls ", "me$ ls "},
+    {"a proposal in grey behind the cursor", "me> rm -rf /srv/old\x1b[7D", "me> rm -rf /", "srv/old"},
+    {"a command that the terminal has wrapped", "me$ 34567890123456789012345678",
+     "me$ 34567890123456789012345678"},
+    {"one that the shell itself has wrapped", "me> 3456789012345678\r\n9012", "me> 34567890123456789012"},
+    {"the cursor in the first of two rows", "me$ 34567890123456789012\x1b[A", "me$ ", "34567890123456789012"},
+    {"the last column, where the next character wraps", "me$ 4567890123456789", "me$ 4567890123456789"},
+    {"wide characters, one of them too wide for the row", "me$ 456789012345678日本",
+     "me$ 456789012345678日本"},
+    {"cells that were skipped", "a\x1b[5Gb\x1b[8G", "a   b  "},
+    {"a line above that ends before the edge", "1234567890123456789\r\nme$ ", "me$ "},
+};
+
+struct Question {
+    std::string_view output;
+    std::string_view question;
+};
+
+const Question questions[] = {
+    {"x\r\n[sudo] password for me: ", "[sudo] password for me:"},
+    {"Password:", "Password:"},
+    {"Password:   ", ""}, // somebody has typed, or moved the cursor
+    {"Password: \x1b[3D", ""},
+    {"Password:\r\n", ""},
+    {"Password: \x1b[H", ""},
+    {"I have wrapped, and so has the password:", "password:"}, // no more than the cursor's own row
+};
+
+} // namespace
+
+TEST(SessionScreen, holdsTheLineAtTheCursor) {
+    for (const LineCase& example : lines) {
+        SCOPED_TRACE(example.what);
+        const SessionScreen screen = screenAfter(example.output);
+        EXPECT_EQ(screen.beforeCursor(), example.beforeCursor);
+        EXPECT_EQ(screen.behindCursor(), example.behindCursor);
+    }
+}
+
+TEST(SessionScreen, readsTheLiveScreenAndTheRowsAbove) {
+    const auto terminal = std::make_shared<cobaltine::Terminal>(
+        nullptr, cobaltine::TerminalOptions{.cols = 20, .rows = 3, .scrollback = 100});
+    const std::lock_guard guard(terminal->terminalLock);
+    terminal->feed("1\r\n2\r\n3\r\n4\r\n5\r\nme$ ls");
+    terminal->buffer().setYDisp(0); // the user reads what is far above
+    const SessionScreen screen = SessionScreen::of(*terminal);
+    EXPECT_EQ(screen.line, "me$ ls");
+    EXPECT_THAT(screen.above, testing::ElementsAre("3", "4", "5"));
+    EXPECT_FALSE(screen.isAlternate);
+
+    terminal->feed("\x1b[?1049h\x1b[Hfull");
+    EXPECT_TRUE(SessionScreen::of(*terminal).isAlternate);
+    EXPECT_EQ(SessionScreen::of(*terminal).line, "full");
+}
+
+TEST(SessionScreen, knowsAQuestionByTheCursorRightBehindIt) {
+    for (const Question& example : questions)
+        EXPECT_EQ(screenAfter(example.output, {.cols = 30, .rows = 6}).question(), example.question)
+            << example.output;
+}
+
+TEST(SessionScreen, findsACommandBehindItsPrompt) {
+    const SessionScreen screen = screenAfter("me@h ~> rm -rf /srv\x1b[3D", {.cols = 80, .rows = 6});
+    EXPECT_EQ(screen.commandBeforeCursor(), "rm -rf /");
+    EXPECT_EQ(screen.wholeCommand(), "rm -rf /srv");
+    EXPECT_TRUE(screen.showsAtPrompt("rm -rf / "));
+    EXPECT_FALSE(screen.showsAtPrompt("-rf /"));
+    EXPECT_FALSE(screen.showsAtPrompt(" "));
+    EXPECT_FALSE(screen.isAtPrompt());
+    EXPECT_TRUE(screenAfter("root » ").isAtPrompt());
+    EXPECT_EQ(screenAfter("no prompt here").wholeCommand(), "");
+}
