@@ -190,7 +190,6 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     // ---- For the control functions
     // ---------------------------------------------------------------------------
 
-    void resetParser() { parser_.reset(); }
     void activateNormalBuffer(bool clearAlt);
     void activateAltBuffer(const Attribute& fill, bool clearPointerShapes);
     /// The number of a style; tries to make room when there is none.
