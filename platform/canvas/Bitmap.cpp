@@ -17,14 +17,14 @@ std::uint32_t premultiplied(const std::uint8_t* rgba) {
 
 Bitmap::Bitmap(int width, int height) : width_(width), height_(height) {
     CHECK(width >= 0 && height >= 0);
-    pixels_.resize(std::size_t(width) * std::size_t(height));
+    pixels_.resize(std::size_t(width) * std::size_t(height) + roomBehind);
 }
 
 Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, int height) {
     Bitmap bitmap(width, height);
-    CHECK(rgba.size() == bitmap.pixels_.size() * 4);
-    for (std::size_t index = 0; index < bitmap.pixels_.size(); ++index) {
-        bitmap.pixels_[index] = premultiplied(&rgba[index * 4]);
+    CHECK(rgba.size() == bitmap.pixels().size() * 4);
+    for (std::size_t index = 0; index < bitmap.pixels().size(); ++index) {
+        bitmap.pixels()[index] = premultiplied(&rgba[index * 4]);
     }
     return bitmap;
 }

@@ -19,8 +19,8 @@ class Bitmap {
     int width() const { return width_; }
     int height() const { return height_; }
 
-    std::span<std::uint32_t> pixels() { return pixels_; }
-    std::span<const std::uint32_t> pixels() const { return pixels_; }
+    std::span<std::uint32_t> pixels() { return {pixels_.data(), pixels_.size() - roomBehind}; }
+    std::span<const std::uint32_t> pixels() const { return {pixels_.data(), pixels_.size() - roomBehind}; }
     std::uint32_t* row(int y) { return pixels_.data() + std::size_t(y) * std::size_t(width_); }
     const std::uint32_t* row(int y) const { return pixels_.data() + std::size_t(y) * std::size_t(width_); }
 
@@ -28,6 +28,9 @@ class Bitmap {
     bool writePng(const std::string& path) const;
 
   private:
+    /// Whoever draws four pixels at a time may do so in the last row, too.
+    static constexpr std::size_t roomBehind = 4;
+
     int width_;
     int height_;
     std::vector<std::uint32_t> pixels_;

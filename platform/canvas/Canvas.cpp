@@ -3,7 +3,7 @@
 #include "platform/Check.h"
 #include "platform/PixelGrid.h"
 #include "platform/canvas/CairoSurface.h"
-#include "platform/canvas/PixelBlend.h"
+#include "platform/canvas/PixelPainter.h"
 #include "platform/text/GlyphPicture.h"
 
 #include <algorithm>
@@ -60,15 +60,8 @@ std::uint32_t byteOf(double part) {
     return std::uint32_t(std::lround(std::clamp(part, 0.0, 1.0) * 255));
 }
 
-Ink inkOf(const Color& color, Blend blend) {
-    const auto channel = [&](double part) { return byteOf(std::clamp(part, 0.0, 1.0) * color.alpha); };
-    const std::uint32_t alpha = byteOf(color.alpha);
-    return {.color = alpha << 24 | channel(color.red) << 16 | channel(color.green) << 8 | channel(color.blue),
-            .weight = (blend == Blend::over ? alpha : 255) * 0x01010101U};
-}
-
 void fillRow(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage) {
-    if (coverage == 255 && ink.weight == 0xFFFFFFFF)
+    if (coverage == 255 && ink.isOpaque())
         std::fill_n(pixels, count, ink.color);
     else
         blendColor(pixels, count, ink, coverage);
@@ -123,16 +116,19 @@ void Canvas::setBlend(Blend blend) {
 }
 
 void Canvas::clear(const Rect& rect) {
-    fillRect(rect, inkOf({.alpha = 0}, Blend::replace));
+    fillRect(rect, Ink({.alpha = 0}, Blend::replace));
 }
 
 void Canvas::fill(const Rect& rect, const Color& color) {
-    fillRect(rect, inkOf(color, state_.blend));
+    fillRect(rect, Ink(color, state_.blend));
 }
 
 void Canvas::fillRect(const Rect& rect, const Ink& ink) {
     const auto [left, top, right, bottom] = clippedEdges(rect, state_.antialiasing ? steadied : nearestPixel);
     if (left >= right || top >= bottom) return;
+    const PixelRect whole{int(left), int(top), int(right) - int(left), int(bottom) - int(top)};
+    if (whole.x == left && whole.y == top && whole.maxX() == right && whole.maxY() == bottom)
+        return PixelPainter(bitmap_).fill(whole, ink);
     for (const Span& rows : spansBetween(top, bottom)) {
         for (const Span& columns : spansBetween(left, right)) {
             const auto coverage = std::uint8_t(byteOf(rows.coverage * columns.coverage));
@@ -196,7 +192,7 @@ void Canvas::draw(const Bitmap& image, const Rect& rect) {
 }
 
 void Canvas::drawGlyphs(const Font& font, std::span<const PlacedGlyph> glyphs, const Color& color) {
-    const Ink ink = inkOf(color, state_.blend);
+    const Ink ink(color, state_.blend);
     const GlyphScale scale{.x = std::abs(state_.scaleX), .y = std::abs(state_.scaleY)};
     for (const auto& [glyph, position] : glyphs) {
         const auto picture = rasterise(font, glyph, scale);
@@ -205,24 +201,12 @@ void Canvas::drawGlyphs(const Font& font, std::span<const PlacedGlyph> glyphs, c
 }
 
 void Canvas::drawPicture(const GlyphPicture& picture, Point origin, const Ink& ink) {
-    const double x = nearestPixel(origin.x) + picture.left;
-    const double y = bitmap_.height() - nearestPixel(origin.y) - picture.top;
-    const Edges& clip = state_.clip;
-    const int left = int(std::clamp(x, clip.left, clip.right));
-    const int right = int(std::clamp(x + picture.width, clip.left, clip.right));
-    const int top = int(std::clamp(y, clip.top, clip.bottom));
-    const int bottom = int(std::clamp(y + picture.height, clip.top, clip.bottom));
-    if (left >= right) return;
-    const bool isColor = picture.format == GlyphPicture::Format::color;
-    const std::size_t skipped = std::size_t(left - int(x)) * picture.bytesPerPixel();
-    for (int line = top; line < bottom; ++line) {
-        const std::uint8_t* const row = picture.row(line - int(y)) + skipped;
-        std::uint32_t* const pixels = bitmap_.row(line) + left;
-        if (isColor)
-            blendPicture(pixels, right - left, row);
-        else
-            blendMask(pixels, right - left, ink, row);
-    }
+    // Far outside is outside enough; the numbers stay small enough for whole pixels.
+    const auto pixel = [](double position) { return int(std::clamp(nearestPixel(position), -1e6, 1e6)); };
+    const auto [left, top, right, bottom] = state_.clip;
+    PixelPainter painter(bitmap_);
+    painter.setClip({int(left), int(top), int(right - left), int(bottom - top)});
+    painter.draw(picture, pixel(origin.x), bitmap_.height() - pixel(origin.y), ink);
 }
 
 /// A context for each drawing: it costs little, and an error in one leaves the others alone.

@@ -4,6 +4,7 @@
 #include "platform/Geometry.h"
 #include "platform/canvas/Bitmap.h"
 #include "platform/canvas/Path.h"
+#include "platform/canvas/PixelBlend.h"
 #include "platform/text/Font.h"
 
 #include <span>
@@ -12,12 +13,8 @@
 namespace platform {
 
 struct GlyphPicture;
-struct Ink;
 
 enum class FillRule { winding, evenOdd };
-
-/// Whether a colour is laid over what is there or takes its place, alpha included.
-enum class Blend { over, replace };
 
 enum class LineCap { butt, square, round };
 

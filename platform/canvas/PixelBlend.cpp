@@ -16,10 +16,14 @@ Pair widened(PairBytes bytes) {
     return __builtin_convertvector(bytes, Pair);
 }
 
-/// a * b / 255, rounded to the nearest.
-Pair product(Pair a, Pair b) {
-    const Pair sum = a * b + 128;
+/// By 255, rounded to the nearest.
+Pair divided(Pair product) {
+    const Pair sum = product + 128;
     return (sum + (sum >> 8)) >> 8;
+}
+
+Pair product(Pair a, Pair b) {
+    return divided(a * b);
 }
 
 struct Quad {
@@ -71,7 +75,19 @@ void forFours(std::uint32_t* pixels, int count, Blend blend) {
     }
 }
 
+std::uint32_t byteOf(double part) {
+    return static_cast<std::uint32_t>(std::clamp(part, 0.0, 1.0) * 255 + 0.5);
+}
+
 } // namespace
+
+Ink::Ink(const Color& color, Blend blend) {
+    const double opacity = std::clamp(color.alpha, 0.0, 1.0);
+    const auto channel = [&](double part) { return byteOf(std::clamp(part, 0.0, 1.0) * opacity); };
+    const std::uint32_t alpha = byteOf(opacity);
+    this->color = alpha << 24 | channel(color.red) << 16 | channel(color.green) << 8 | channel(color.blue);
+    weight = (blend == Blend::over ? alpha : 255) * 0x01010101U;
+}
 
 void blendColor(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage) {
     const Pair part = Pair{} + coverage;
@@ -86,8 +102,10 @@ void blendColor(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t c
 void blendMask(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8_t* coverage) {
     const Pair color = repeated(ink.color);
     const Pair weight = repeated(ink.weight);
+    const bool isOpaque = ink.isOpaque();
     const auto mixed = [&](Pair there, Pair part) {
-        return product(color, part) + product(there, 255 - product(weight, part));
+        return isOpaque ? divided(color * part + there * (255 - part))
+                        : product(color, part) + product(there, 255 - product(weight, part));
     };
     forFours(pixels, count, [&](std::uint32_t* four, int index, int used) {
         std::uint32_t parts = 0;
@@ -99,7 +117,33 @@ void blendMask(std::uint32_t* pixels, int count, const Ink& ink, const std::uint
     });
 }
 
-void blendPicture(std::uint32_t* pixels, int count, const std::uint8_t* bgra) {
+void blendMask(std::uint32_t* pixels, std::ptrdiff_t pitch, const Ink& ink, const Mask& mask) {
+    const Pair color = repeated(ink.color);
+    const Pair weight = repeated(ink.weight);
+    const auto forCovered = [&](auto mixed) {
+        const std::uint8_t* coverage = mask.coverage;
+        for (int y = 0; y < mask.height; ++y, pixels += pitch) {
+            for (int x = 0; x < mask.stride; x += 4, coverage += 4) {
+                std::uint32_t parts = 0;
+                std::memcpy(&parts, coverage, sizeof parts);
+                if (parts == 0) continue;
+                const Quad there = loaded(pixels + x);
+                const Quad part = spread(parts);
+                store(pixels + x, {mixed(there.low, part.low), mixed(there.high, part.high)});
+            }
+        }
+    };
+    if (ink.isOpaque()) {
+        forCovered([&](Pair there, Pair part) { return divided(color * part + there * (255 - part)); });
+    } else {
+        forCovered([&](Pair there, Pair part) {
+            return product(color, part) + product(there, 255 - product(weight, part));
+        });
+    }
+}
+
+void blendPicture(std::uint32_t* pixels, int count, const std::uint8_t* bgra, std::uint8_t opacity) {
+    const Pair part = Pair{} + opacity;
     const auto mixed = [](Pair there, Pair above) {
         return above + product(there, 255 - __builtin_shufflevector(above, above, 3, 3, 3, 3, 7, 7, 7, 7));
     };
@@ -108,7 +152,8 @@ void blendPicture(std::uint32_t* pixels, int count, const std::uint8_t* bgra) {
         std::memcpy(above, bgra + std::ptrdiff_t(index) * 4, std::size_t(used) * 4);
         const Quad there = loaded(four);
         const Quad picture = loaded(above);
-        store(four, {mixed(there.low, picture.low), mixed(there.high, picture.high)});
+        store(four,
+              {mixed(there.low, product(picture.low, part)), mixed(there.high, product(picture.high, part))});
     });
 }
 
