@@ -26,6 +26,8 @@ struct CustomGlyphMetrics {
         return {platform::nearestPixel(scale * point.x) / scale,
                 platform::nearestPixel(scale * point.y) / scale};
     }
+
+    bool operator==(const CustomGlyphMetrics&) const = default;
 };
 
 } // namespace cobaltine

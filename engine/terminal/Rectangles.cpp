@@ -39,38 +39,21 @@ std::optional<Rectangle> rectangle(const Terminal& terminal, const CsiParameters
         .columns = {std::min(left, terminal.cols() - 1), std::min(last, terminal.cols() - 1) + 1}};
 }
 
-/// Cells of one row to be written over. What a wide character keeps outside the range becomes blank.
-std::span<PackedCell> cellsToReplace(Terminal& terminal, std::int64_t row, ColumnRange columns) {
+/// Changes every cell of the rectangle.
+template <typename Change>
+void forEachCell(Terminal& terminal, const std::optional<Rectangle>& area, Change change) {
+    if (!area) return;
     Buffer& buffer = terminal.buffer();
-    BufferLine& line = buffer.lines()[buffer.yBase() + row];
-    line.clearWidePair(columns.start);
-    line.clearWidePair(columns.end);
-    return {line.edit(columns), static_cast<std::size_t>(columns.end - columns.start)};
+    for (std::int64_t row = area->rows.first; row <= area->rows.last; ++row) {
+        PackedCell* cells = buffer.lines()[buffer.yBase() + row].edit(area->columns);
+        std::for_each_n(cells, area->columns.end - area->columns.start, change);
+    }
 }
 
 void fillRectangle(Terminal& terminal, const std::optional<Rectangle>& area, char32_t character) {
-    if (!area) return;
     const PackedCell fill = PackedCell::decorated({.attribute = terminal.pen.styleID})
                                 .withText(PackedCell::Kind::scalar, character, WidthState::narrow);
-    for (std::int64_t row = area->rows.first; row <= area->rows.last; ++row)
-        std::ranges::fill(cellsToReplace(terminal, row, area->columns), fill);
-}
-
-/// Keeps what cells have besides their text. A wide character is protected as a whole or not at all.
-void eraseUnprotected(Terminal& terminal, const std::optional<Rectangle>& area) {
-    if (!area) return;
-    const bool alsoProtected = terminal.modes.characterProtectionMode == CharacterProtectionMode::iso;
-    const auto isErased = [&](PackedCell cell) { return alsoProtected || !cell.isProtected(); };
-    const auto [start, end] = area->columns;
-    Buffer& buffer = terminal.buffer();
-    for (std::int64_t row = area->rows.first; row <= area->rows.last; ++row) {
-        BufferLine& line = buffer.lines()[buffer.yBase() + row];
-        if (isErased(line[start])) line.clearWidePair(start);
-        if (isErased(line[end - 1])) line.clearWidePair(end);
-        for (PackedCell& cell : std::span(line.edit(area->columns), static_cast<std::size_t>(end - start)))
-            if (isErased(cell))
-                cell = line.arena()->replacingScalars(cell, U" ", WidthState::narrow).value_or(cell);
-    }
+    forEachCell(terminal, area, [&](PackedCell& cell) { cell = fill; });
 }
 
 /// Control characters must not get into cells, from where they reach the clipboard.
@@ -123,14 +106,12 @@ void csiCopyRectangularArea(Terminal& terminal, const CsiParameters& parameters,
     for (std::int64_t row = from->rows.first; row <= from->rows.last; ++row) {
         const auto cells = buffer.lines()[buffer.yBase() + row].cells().subspan(
             static_cast<std::size_t>(from->columns.start), static_cast<std::size_t>(width));
-        std::vector<PackedCell>& copy = copied.emplace_back(cells.begin(), cells.end());
-        if (copy.front().isSpacerTail()) copy.front() = copy.front().withoutText();
-        if (copy.back().isWide()) copy.back() = copy.back().withoutText();
+        copied.emplace_back(cells.begin(), cells.end());
     }
     std::int64_t row = top;
     for (const std::vector<PackedCell>& cells : copied) {
         if (row >= terminal.rows()) break;
-        std::ranges::copy(cells, cellsToReplace(terminal, row++, {left, left + width}).begin());
+        std::ranges::copy(cells, buffer.lines()[buffer.yBase() + row++].edit({left, left + width}));
     }
 }
 
@@ -158,7 +139,12 @@ void csiOpenBrace(Terminal& terminal, const CsiParameters& parameters, std::stri
         terminal.logInfo("CSI # { not implemented - XTPUSHSGR with " + parameterList(parameters));
         return;
     }
-    eraseUnprotected(terminal, rectangle(terminal, parameters, 0));
+    const bool alsoProtected = terminal.modes.characterProtectionMode == CharacterProtectionMode::iso;
+    CellArena& arena = *terminal.buffer().cellArena();
+    forEachCell(terminal, rectangle(terminal, parameters, 0), [&](PackedCell& cell) {
+        if (!cell.isProtected() || alsoProtected)
+            cell = arena.replacingScalars(cell, U" ", WidthState::narrow).value_or(cell);
+    });
 }
 
 /// DECIC

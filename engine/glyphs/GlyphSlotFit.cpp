@@ -1,0 +1,86 @@
+#include "engine/glyphs/GlyphSlotFit.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace cobaltine {
+
+namespace {
+
+constexpr double smallestScale = 0.1;
+
+/// Where the glyph's ink lies, or the box of the whole group that it is a part of.
+platform::Rect fittedBox(const platform::Rect& ink, const TerminalGlyphPlacementPolicy& policy) {
+    using enum TerminalGlyphPlacementPolicy::Placement;
+    if (policy.placement != grouped || !policy.relativeBounds || policy.relativeBounds->isEmpty()) return ink;
+    const platform::Rect& part = *policy.relativeBounds;
+    const double width = ink.width / part.width;
+    const double height = ink.height / part.height;
+    return {.x = ink.x - width * part.x, .y = ink.y - height * part.y, .width = width, .height = height};
+}
+
+} // namespace
+
+GlyphSlots::GlyphSlots(const FrameFontSet& fonts, platform::Size cell)
+    : cell_(cell), ascent_(fonts.normal.metrics().ascent) {
+    const platform::FontMetrics& metrics = fonts.normal.metrics();
+    const double gap =
+        std::max(0.0, cell.height - std::ceil(metrics.ascent + metrics.descent + metrics.leading));
+    baseline_ = std::ceil(metrics.descent + metrics.leading) + std::floor(gap / 2);
+}
+
+GlyphSlotFit GlyphSlots::wideGlyphFit(const platform::Font& font, platform::GlyphId glyph,
+                                      int columnWidth) const {
+    const double advance = font.advance(glyph);
+    if (columnWidth < 2 || !(advance > 0)) return {};
+    const double slot = cell_.width * columnWidth;
+    const platform::Rect ink = font.inkBox(glyph);
+    const double shrink = ink.isEmpty() ? 1 : std::min({cell_.height / ink.height, slot / ink.width, 1.0});
+    if (shrink == 1) return {.dx = (slot - advance) / 2};
+    const double scale = std::max(shrink, smallestScale);
+    return {.dx = (slot - advance * scale) / 2,
+            .dy = cell_.height / 2 - baseline_ - scale * (ink.y + ink.height / 2),
+            .scaleX = scale,
+            .scaleY = scale};
+}
+
+GlyphSlotFit GlyphSlots::fallbackGlyphFit(const platform::Font& font, platform::GlyphId glyph) const {
+    const double advance = font.advance(glyph);
+    if (!(advance > cell_.width)) return {};
+    return {.scaleX = cell_.width / advance, .scaleY = cell_.width / advance};
+}
+
+GlyphSlotFit GlyphSlots::policyGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth,
+                                        const TerminalGlyphPlacementPolicy& policy) const {
+    using enum TerminalGlyphPlacementPolicy::Placement;
+    const platform::Rect ink = font.inkBox(glyph);
+    if (ink.isEmpty()) return {};
+    const TerminalGlyphPadding& padding = policy.padding;
+    const int cells = std::max(1, std::min(columnWidth, policy.maximumCellWidth.value_or(columnWidth)));
+    const double width = std::max(1.0, cell_.width * (cells - padding.left - padding.right));
+    const double height = std::max(1.0, cell_.height * (1 - padding.top - padding.bottom));
+    const platform::Rect box = fittedBox(ink, policy);
+
+    GlyphSlotFit fit{.scaleX = width / box.width, .scaleY = height / box.height};
+    if (policy.placement != stretch) {
+        double scale = std::min(fit.scaleX, fit.scaleY);
+        if (policy.placement != cover) {
+            const bool isLetterHigh = cells < 2 && ascent_ > 0 && ascent_ < height;
+            scale = std::min({(isLetterHigh ? ascent_ : height) / box.height, fit.scaleX, 1.0});
+        }
+        fit.scaleX = fit.scaleY = std::max(scale, smallestScale);
+    }
+    fit.dx = padding.left * cell_.width + (width - fit.scaleX * box.width) / 2 - box.x * fit.scaleX;
+    fit.dy = padding.bottom * cell_.height + height / 2 - baseline_ - fit.scaleY * (box.y + box.height / 2);
+    return fit;
+}
+
+bool containsFont(const FrameFontSet& fonts, const platform::Font& font) {
+    const std::array own{&fonts.normal, &fonts.bold, &fonts.italic, &fonts.boldItalic};
+    return std::ranges::any_of(own, [&](const platform::Font* face) {
+        return &face->face() == &font.face() && face->size() == font.size();
+    });
+}
+
+} // namespace cobaltine

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/frames/FrameFontSet.h"
+#include "engine/glyphs/TerminalGlyphFallbackProvider.h"
+#include "platform/Geometry.h"
+
+namespace cobaltine {
+
+/// How a glyph is moved and scaled, about its origin, to fit into its cells. In points.
+struct GlyphSlotFit {
+    double dx = 0;
+    double dy = 0;
+    double scaleX = 1;
+    double scaleY = 1;
+
+    bool operator==(const GlyphSlotFit&) const = default;
+};
+
+/// Fits glyphs into the cells of a view. Letters of the view's own fonts need none: they gave the cell its
+/// size.
+class GlyphSlots {
+  public:
+    GlyphSlots(const FrameFontSet& fonts, platform::Size cell);
+
+    /// From a row's lower edge up to the line on which letters stand.
+    double baselineOffset() const { return baseline_; }
+
+    /// The advance in the middle of the cells, and smaller where the glyph would leave them.
+    GlyphSlotFit wideGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth) const;
+    /// No wider than one cell.
+    GlyphSlotFit fallbackGlyphFit(const platform::Font& font, platform::GlyphId glyph) const;
+    GlyphSlotFit policyGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth,
+                                const TerminalGlyphPlacementPolicy& policy) const;
+
+  private:
+    platform::Size cell_;
+    double ascent_; ///< of the view's font
+    double baseline_;
+};
+
+/// Whether it is one of the view's own faces, whatever fonts it asks for what it lacks.
+bool containsFont(const FrameFontSet& fonts, const platform::Font& font);
+
+} // namespace cobaltine

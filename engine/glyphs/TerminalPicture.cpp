@@ -1,0 +1,149 @@
+#include "engine/glyphs/TerminalPicture.h"
+
+#include "engine/glyphs/CaretPainter.h"
+#include "engine/glyphs/FramePainter.h"
+#include "platform/PixelGrid.h"
+#include "platform/canvas/PixelPainter.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+namespace cobaltine {
+
+namespace {
+
+using platform::Bitmap;
+using platform::nearestPixel;
+using platform::pixelAbove;
+using platform::pixelBelow;
+using platform::PixelRect;
+
+constexpr std::size_t layerCount = 6;
+
+} // namespace
+
+struct TerminalPicture::Content {
+    Bitmap text{0, 0};
+    double scale = 1;
+    FramePainter painter;
+    std::array<std::optional<LayerContent>, layerCount> layers;
+
+    PixelRect whole() const { return {0, 0, text.width(), text.height()}; }
+
+    std::optional<LayerContent>& layer(Layer layer) { return layers[std::size_t(layer)]; }
+
+    PixelRect placeOf(const std::optional<LayerContent>& content) const {
+        if (!content) return {};
+        const platform::Rect& place = content->place;
+        const int left = int(nearestPixel(place.x * scale));
+        const int top = text.height() - int(nearestPixel(place.maxY() * scale));
+        if (const auto* const picture = std::get_if<std::shared_ptr<const Bitmap>>(&content->fill))
+            return PixelRect{left, top, (*picture)->width(), (*picture)->height()}.intersected(whole());
+        return PixelRect{left, top, int(nearestPixel(place.maxX() * scale)) - left,
+                         text.height() - int(nearestPixel(place.y * scale)) - top}
+            .intersected(whole());
+    }
+
+    /// The rows of a region and what its letters may have covered of the rows around it.
+    PixelRect areaOf(const platform::Rect& region, const SnapshotRenderContext& context) const {
+        const CellPixels cell(context);
+        const double viewHeight = context.viewBounds.height;
+        const double top = pixelBelow((viewHeight - region.maxY()) * scale) / cell.height;
+        const double bottom = pixelAbove((viewHeight - region.y) * scale) / cell.height;
+        const int reach = cell.height / 2;
+        const int first = int(std::floor(std::clamp(top, 0.0, 1e5))) * cell.height - reach;
+        const int last = int(std::ceil(std::clamp(bottom, 0.0, 1e5))) * cell.height + reach;
+        return PixelRect{0, first, text.width(), last - first}.intersected(whole());
+    }
+};
+
+TerminalPicture::TerminalPicture() : content_(std::make_unique<Content>()) {}
+TerminalPicture::~TerminalPicture() = default;
+
+int TerminalPicture::width() const {
+    return content_->text.width();
+}
+int TerminalPicture::height() const {
+    return content_->text.height();
+}
+
+PixelRect TerminalPicture::paint(const TerminalSnapshot& snapshot,
+                                 const std::optional<platform::Rect>& region) {
+    if (!snapshot.renderContext) return {};
+    const SnapshotRenderContext& context = *snapshot.renderContext;
+    Content& content = *content_;
+    const double scale = context.imageScale;
+    const int width = int(pixelAbove(context.viewBounds.width * scale));
+    const int height = int(pixelAbove(context.viewBounds.height * scale));
+    const bool isNew =
+        width != content.text.width() || height != content.text.height() || scale != content.scale;
+    if (!isNew && !region) return {};
+    if (isNew) {
+        content.text = Bitmap(width, height);
+        content.scale = scale;
+    }
+    const PixelRect area = isNew ? content.whole() : content.areaOf(*region, context);
+    if (!area.isEmpty()) content.painter.paint(snapshot, area, content.text);
+    return area;
+}
+
+PixelRect TerminalPicture::setLayer(Layer layer, std::optional<LayerContent> content) {
+    std::optional<LayerContent>& shown = content_->layer(layer);
+    const PixelRect before = content_->placeOf(shown);
+    shown = std::move(content);
+    return before.united(content_->placeOf(shown));
+}
+
+PixelRect TerminalPicture::setLayerOpacity(Layer layer, double opacity) {
+    std::optional<LayerContent>& shown = content_->layer(layer);
+    if (!shown || shown->opacity == opacity) return {};
+    shown->opacity = opacity;
+    return content_->placeOf(shown);
+}
+
+PixelRect TerminalPicture::paintCaret(const TerminalSnapshot& snapshot, const std::optional<Caret>& caret) {
+    const auto painted = caret ? cobaltine::paintCaret(snapshot, *caret, content_->painter) : std::nullopt;
+    if (!painted) return setLayer(Layer::caret, std::nullopt);
+    const double scale = snapshot.renderContext->imageScale;
+    const PixelRect& place = painted->place;
+    return setLayer(Layer::caret, LayerContent{.place = {.x = place.x / scale,
+                                                         .y = (height() - place.maxY()) / scale,
+                                                         .width = place.width / scale,
+                                                         .height = place.height / scale},
+                                               .fill = painted->picture,
+                                               .opacity = caret->opacity});
+}
+
+void TerminalPicture::compose(const PixelRect& area, Bitmap& target) const {
+    const Content& content = *content_;
+    const PixelRect shown =
+        area.intersected(content.whole()).intersected({0, 0, target.width(), target.height()});
+    for (int y = shown.y; y < shown.maxY(); ++y)
+        std::copy_n(content.text.row(y) + shown.x, shown.width, target.row(y) + shown.x);
+
+    platform::PixelPainter painter(target);
+    painter.setClip(shown);
+    for (const auto& layer : content.layers) {
+        const PixelRect place = content.placeOf(layer);
+        if (place.isEmpty()) continue;
+        const double opacity = std::clamp(layer->opacity, 0.0, 1.0);
+        if (const auto* const color = std::get_if<platform::Color>(&layer->fill)) {
+            platform::Color shade = *color;
+            shade.alpha *= opacity;
+            painter.fill(place, platform::Ink(shade));
+        } else {
+            const auto& picture = *std::get<std::shared_ptr<const Bitmap>>(layer->fill);
+            painter.draw(picture, int(nearestPixel(layer->place.x * content.scale)),
+                         content.text.height() - int(nearestPixel(layer->place.maxY() * content.scale)),
+                         std::uint8_t(std::lround(opacity * 255)));
+        }
+    }
+}
+
+void TerminalPicture::discard() {
+    content_->text = Bitmap(0, 0);
+}
+
+} // namespace cobaltine

@@ -1,0 +1,233 @@
+#include "engine/glyphs/TextPainter.h"
+
+#include <algorithm>
+
+namespace cobaltine {
+
+namespace {
+
+using platform::GlyphPicture;
+using platform::Ink;
+using platform::nearestPixel;
+using platform::PixelPainter;
+
+/// 0 when the text is more than one scalar.
+char32_t singleScalar(std::u16string_view text) {
+    if (text.size() == 1) return text[0];
+    const bool isPair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
+    return isPair ? (char32_t(text[0] & 0x3FF) << 10 | (text[1] & 0x3FF)) + 0x10000 : 0;
+}
+
+/// Where the cell ends that the text begins with.
+std::size_t cellEnd(std::span<const std::int32_t> columns, std::size_t begin, std::size_t end) {
+    std::size_t next = begin + 1;
+    while (next < end && columns[next] == columns[begin]) ++next;
+    return next;
+}
+
+} // namespace
+
+void TextPainter::prepare(const SnapshotRenderContext& context) {
+    shapes_.prepare(context);
+    const CellPixels cell(context);
+    if (slots_ && cell == cell_ && context.fonts == fonts_) return;
+    cell_ = cell;
+    fonts_ = context.fonts;
+    slots_.emplace(fonts_, context.cellDimension);
+    letters_.clear();
+    wideCharacters_.clear();
+    wideBytes_ = 0;
+}
+
+void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelPainter& painter,
+                              const std::optional<Ink>& ink) {
+    const platform::PixelRect clip = painter.clip();
+    painter.setClip(row.ink.intersected(clip));
+    drawShapes(line, row, painter, ink);
+    const int rowHeight = cell_.height * row.stretch.y;
+    const int baseline =
+        row.top + rowHeight - int(nearestPixel(slots_->baselineOffset() * cell_.scale * row.stretch.y));
+    for (const ViewLineSegment& segment : line.segments) {
+        const platform::Color& color = segment.attributes->foregroundColor;
+        if (color.alpha <= 0) continue;
+        const Pen pen{segment, row, baseline, painter, ink ? *ink : Ink(color)};
+        if (segment.columnWidth > 1)
+            drawWide(line, pen);
+        else
+            drawNarrow(line, pen);
+    }
+    painter.setClip(clip);
+}
+
+void TextPainter::drawShapes(const LineSegments& line, const PictureRow& row, PixelPainter& painter,
+                             const std::optional<Ink>& ink) {
+    const auto drawAll = [&](const auto& items) {
+        platform::Color color;
+        Ink used = ink.value_or(Ink(color));
+        for (const auto& item : items) {
+            if (!ink && item.foregroundColor != color) used = Ink(color = item.foregroundColor);
+            const int x = row.left + int(item.column) * cell_.width * row.stretch.x;
+            painter.draw(shapes_.of(item.codePoint, int(item.columnWidth), row.stretch), x, row.top, used);
+        }
+    };
+    drawAll(line.boxDrawings);
+    drawAll(line.blockElements);
+    drawAll(line.powerlineGlyphs);
+}
+
+/// Letters that look the same everywhere come from a table. What stands between them is shaped together.
+void TextPainter::drawNarrow(const LineSegments& line, const Pen& pen) {
+    const ViewLineSegment& segment = pen.segment;
+    LetterTable& table = lettersOf(segment.attributes->font, pen.row.stretch);
+    const int cellWidth = cell_.width * pen.row.stretch.x;
+    const std::span<const std::int32_t> columns(line.columns);
+    const auto letterAt = [&](std::size_t index) -> const GlyphPicture* {
+        const bool isWholeCell = index + 1 == segment.end || columns[index + 1] != columns[index];
+        return isWholeCell && table.isUsable ? letter(table, line.text[index]) : nullptr;
+    };
+    for (std::size_t index = segment.begin; index < segment.end;) {
+        if (const GlyphPicture* const picture = letterAt(index)) {
+            pen.painter.draw(*picture, pen.row.left + columns[index] * cellWidth, pen.baseline, pen.ink);
+            ++index;
+            continue;
+        }
+        const std::size_t begin = index;
+        do index = cellEnd(columns, index, segment.end);
+        while (index < segment.end && !letterAt(index));
+        const std::size_t length = index - begin;
+        const Piece piece{.text = std::u16string_view(line.text).substr(begin, length),
+                          .columns = columns.subspan(begin, length),
+                          .endColumn = index < segment.end ? columns[index] : segment.endColumn};
+        placeGlyphs(piece, pen,
+                    [&](const PlacedPicture& glyph, std::int64_t column) { draw(glyph, column, pen); });
+    }
+}
+
+void TextPainter::drawWide(const LineSegments& line, const Pen& pen) {
+    const std::span<const std::int32_t> columns(line.columns);
+    for (std::size_t index = pen.segment.begin; index < pen.segment.end;) {
+        const std::size_t begin = index;
+        index = cellEnd(columns, index, pen.segment.end);
+        const std::int32_t column = columns[begin];
+        const Piece piece{.text = std::u16string_view(line.text).substr(begin, index - begin),
+                          .columns = columns.subspan(begin, index - begin),
+                          .endColumn = column + pen.segment.columnWidth};
+        if (const auto* const glyphs = wideCharacter(piece, pen)) {
+            for (const PlacedPicture& glyph : *glyphs) draw(glyph, column, pen);
+        } else {
+            placeGlyphs(piece, pen,
+                        [&](const PlacedPicture& glyph, std::int64_t) { draw(glyph, column, pen); });
+        }
+    }
+}
+
+void TextPainter::draw(const PlacedPicture& glyph, std::int64_t column, const Pen& pen) {
+    const int x = pen.row.left + int(column) * cell_.width * pen.row.stretch.x + glyph.x;
+    const int y = pen.baseline + glyph.y;
+    if (glyph.picture->format == GlyphPicture::Format::color)
+        colorGlyphs_.push_back({{glyph.picture, x, y}, pen.painter.clip()});
+    else
+        pen.painter.draw(*glyph.picture, x, y, pen.ink);
+}
+
+void TextPainter::drawColorGlyphs(PixelPainter& painter) {
+    const platform::PixelRect clip = painter.clip();
+    for (const auto& [glyph, area] : colorGlyphs_) {
+        painter.setClip(area);
+        painter.draw(*glyph.picture, glyph.x, glyph.y, {});
+    }
+    painter.setClip(clip);
+    colorGlyphs_.clear();
+}
+
+/// The first glyph of a cell starts at the cell's left edge and is fitted into it; the others, which are its
+/// marks, keep their distance from it.
+template <typename Place>
+void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) const {
+    const double scaleX = cell_.scale * pen.row.stretch.x;
+    const double scaleY = cell_.scale * pen.row.stretch.y;
+    const auto shaped = platform::shape(piece.text, pen.segment.attributes->font);
+    for (const platform::ShapedRun& run : shaped->runs) {
+        const auto columnOf = [&](std::size_t glyph) { return piece.columns[run.glyphs[glyph].offset]; };
+        const std::int64_t runEnd = run.end < piece.columns.size() ? piece.columns[run.end] : piece.endColumn;
+        double start = 0;
+        GlyphSlotFit fit;
+        for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
+            const auto& [glyph, offset, position] = run.glyphs[i];
+            const std::int32_t column = columnOf(i);
+            if (i == 0 || columnOf(i - 1) != column) {
+                std::size_t next = i + 1;
+                while (next < run.glyphs.size() && columnOf(next) == column) ++next;
+                const std::int64_t nextColumn = next < run.glyphs.size() ? columnOf(next) : runEnd;
+                start = position.x;
+                fit = fitOf(run.font, glyph, column, nextColumn, pen.segment);
+            }
+            Picture picture =
+                rasterise(run.font, glyph, {.x = scaleX * fit.scaleX, .y = scaleY * fit.scaleY});
+            if (!picture) continue;
+            const double x = fit.dx + (position.x - start) * fit.scaleX;
+            const double y = fit.dy + position.y * fit.scaleY;
+            place(PlacedPicture{std::move(picture), int(nearestPixel(x * scaleX)),
+                                -int(nearestPixel(y * scaleY))},
+                  column);
+        }
+    }
+}
+
+GlyphSlotFit TextPainter::fitOf(const platform::Font& font, platform::GlyphId glyph, std::int64_t column,
+                                std::int64_t nextColumn, const ViewLineSegment& segment) const {
+    const int width = segment.columnWidth;
+    if (const auto& policy = segment.attributes->glyphPolicy)
+        return slots_->policyGlyphFit(font, glyph, width, *policy);
+    if (width > 1) return slots_->wideGlyphFit(font, glyph, width);
+    // A ligature fills the cells of its letters.
+    const bool isOneCell = nextColumn == column + 1;
+    return isOneCell && !containsFont(fonts_, font) ? slots_->fallbackGlyphFit(font, glyph) : GlyphSlotFit{};
+}
+
+TextPainter::LetterTable& TextPainter::lettersOf(const platform::Font& font, Stretch stretch) {
+    for (const auto& table : letters_)
+        if (table->font == font && table->stretch == stretch) return *table;
+    letters_.push_back(std::make_unique<LetterTable>(LetterTable{.font = font, .stretch = stretch}));
+    LetterTable& table = *letters_.back();
+    table.isUsable = containsFont(fonts_, font) && platform::drawsLettersApart(font);
+    return table;
+}
+
+/// None for what has to be shaped.
+const GlyphPicture* TextPainter::letter(LetterTable& table, char16_t character) const {
+    if (character >= platform::plainLettersEnd) return nullptr;
+    Picture& picture = table.pictures[character];
+    if (picture) return picture.get();
+    if (!platform::isPlainLetter(character)) return nullptr;
+    const auto glyph = table.font.glyph(character);
+    if (!glyph) return nullptr;
+    picture = rasterise(table.font, *glyph,
+                        {.x = cell_.scale * table.stretch.x, .y = cell_.scale * table.stretch.y});
+    return picture.get();
+}
+
+/// None for what has to be shaped each time.
+const std::vector<TextPainter::PlacedPicture>* TextPainter::wideCharacter(const Piece& piece,
+                                                                          const Pen& pen) {
+    const char32_t character = singleScalar(piece.text);
+    const SnapshotTextAttributes& attributes = *pen.segment.attributes;
+    if (character == 0 || attributes.glyphPolicy) return nullptr;
+    const Stretch stretch = pen.row.stretch;
+    const std::uint64_t key = std::uint64_t{attributes.font.id()} << 32 | std::uint64_t{character} << 2 |
+                              std::uint64_t(stretch.x - 1 + stretch.y - 1);
+    if (const auto known = wideCharacters_.find(key); known != wideCharacters_.end()) return &known->second;
+
+    constexpr std::size_t limit = 32 << 20;
+    if (wideBytes_ > limit) {
+        wideCharacters_.clear();
+        wideBytes_ = 0;
+    }
+    std::vector<PlacedPicture>& glyphs = wideCharacters_[key];
+    placeGlyphs(piece, pen, [&](const PlacedPicture& glyph, std::int64_t) { glyphs.push_back(glyph); });
+    wideBytes_ += 256;
+    for (const PlacedPicture& glyph : glyphs) wideBytes_ += glyph.picture->pixels.size();
+    return &glyphs;
+}
+
+} // namespace cobaltine

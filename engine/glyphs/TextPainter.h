@@ -1,0 +1,95 @@
+#pragma once
+
+#include "engine/glyphs/GlyphSlotFit.h"
+#include "engine/glyphs/PictureRow.h"
+#include "engine/glyphs/ShapePictures.h"
+#include "engine/glyphs/SnapshotTextBuilder.h"
+#include "platform/canvas/PixelPainter.h"
+#include "platform/text/PlainLetters.h"
+#include "platform/text/ShapedText.h"
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace cobaltine {
+
+/// Draws the characters of rows: letters, and what takes their place as a shape.
+class TextPainter {
+  public:
+    /// Has to be called before rows of another frame are drawn.
+    void prepare(const SnapshotRenderContext& context);
+
+    /// All in one colour when there is an `ink`, as under a caret. Coloured glyphs wait for
+    /// `drawColorGlyphs`, since they lie over the letters of all rows.
+    void drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelPainter& painter,
+                     const std::optional<platform::Ink>& ink = {});
+    void drawColorGlyphs(platform::PixelPainter& painter);
+
+  private:
+    using Picture = std::shared_ptr<const platform::GlyphPicture>;
+
+    /// A glyph whose origin lies so many pixels right of its cell's left edge and below the baseline.
+    struct PlacedPicture {
+        Picture picture;
+        int x = 0;
+        int y = 0;
+    };
+    /// The letters of a font that look the same whatever stands beside them, by character.
+    struct LetterTable {
+        platform::Font font;
+        Stretch stretch;
+        bool isUsable = false;
+        std::array<Picture, platform::plainLettersEnd> pictures = {};
+    };
+    struct ColorGlyph {
+        PlacedPicture glyph;
+        platform::PixelRect clip;
+    };
+    /// What all glyphs of a segment share.
+    struct Pen {
+        const ViewLineSegment& segment;
+        const PictureRow& row;
+        int baseline;
+        platform::PixelPainter& painter;
+        platform::Ink ink;
+    };
+    /// A part of a segment that is shaped at once.
+    struct Piece {
+        std::u16string_view text;
+        std::span<const std::int32_t> columns; ///< for each UTF-16 unit
+        std::int64_t endColumn;
+    };
+
+    void drawShapes(const LineSegments& line, const PictureRow& row, platform::PixelPainter& painter,
+                    const std::optional<platform::Ink>& ink);
+    void drawNarrow(const LineSegments& line, const Pen& pen);
+    void drawWide(const LineSegments& line, const Pen& pen);
+    void draw(const PlacedPicture& glyph, std::int64_t column, const Pen& pen);
+
+    /// Calls `place(glyph, column)` for every glyph of the piece.
+    template <typename Place>
+    void placeGlyphs(const Piece& piece, const Pen& pen, Place place) const;
+    GlyphSlotFit fitOf(const platform::Font& font, platform::GlyphId glyph, std::int64_t column,
+                       std::int64_t nextColumn, const ViewLineSegment& segment) const;
+
+    LetterTable& lettersOf(const platform::Font& font, Stretch stretch);
+    const platform::GlyphPicture* letter(LetterTable& table, char16_t character) const;
+    const std::vector<PlacedPicture>* wideCharacter(const Piece& piece, const Pen& pen);
+
+    CellPixels cell_;
+    FrameFontSet fonts_;
+    std::optional<GlyphSlots> slots_;
+    ShapePictures shapes_;
+    std::vector<std::unique_ptr<LetterTable>> letters_;
+    /// Chinese characters and the like don't touch each other.
+    std::unordered_map<std::uint64_t, std::vector<PlacedPicture>> wideCharacters_;
+    std::size_t wideBytes_ = 0;
+    std::vector<ColorGlyph> colorGlyphs_;
+};
+
+} // namespace cobaltine
