@@ -4,7 +4,6 @@
 #include "engine/process/TerminalKeyboardRouter.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Text.h"
-#include "tools/vt/Screen.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -152,7 +151,7 @@ int run(Arguments arguments) {
         if (arguments[i] == "--flags") {
             keyboard.setFlags(flags(value));
         } else if (arguments[i] == "--feed") {
-            fed += unescaped(value);
+            fed += value;
         } else {
             throw BadArguments("unknown option " + std::string(arguments[i]));
         }

@@ -3,6 +3,7 @@
 #include "tools/vt/Command.h"
 #include "tools/vt/Keys.h"
 #include "tools/vt/Link.h"
+#include "tools/vt/Picture.h"
 #include "tools/vt/Run.h"
 #include "tools/vt/Screen.h"
 #include "tools/vt/Sheet.h"
@@ -18,12 +19,7 @@ using vt::Command;
 
 /// Each command stands in a file of its own.
 const std::vector<Command> commands{
-    vt::bench,
-    vt::keys,
-    vt::link,
-    vt::run,
-    vt::screen,
-    vt::sheet,
+    vt::bench, vt::keys, vt::link, vt::pictureCommand, vt::run, vt::screen, vt::sheet,
 };
 
 int run(vt::Arguments arguments) {

@@ -1,0 +1,110 @@
+#include "tools/vt/ViewStage.h"
+
+#include "tools/vt/Screen.h"
+#include "tools/vt/Selecting.h"
+
+#include <charconv>
+#include <utility>
+
+namespace vt {
+
+using namespace cobaltine;
+
+namespace {
+
+std::pair<std::string_view, std::string_view> divided(std::string_view text, char separator) {
+    const std::size_t at = text.find(separator);
+    if (at == std::string_view::npos)
+        throw BadArguments("'" + std::string(text) + "' has no '" + separator + "'");
+    return {text.substr(0, at), text.substr(at + 1)};
+}
+
+bool parseBool(std::string_view text) {
+    if (text != "true" && text != "false")
+        throw BadArguments("'" + std::string(text) + "' is neither true nor false");
+    return text == "true";
+}
+
+double parseFraction(std::string_view text) {
+    double number = 0;
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
+    if (error != std::errc() || end != text.end() || !(number >= 0 && number <= 1))
+        throw BadArguments("'" + std::string(text) + "' is no number from 0 to 1");
+    return number;
+}
+
+} // namespace
+
+ViewStage::ViewStage(const TerminalOptions& options, FrameViewState viewState)
+    : view(std::move(viewState)),
+      terminal_(std::make_shared<ViewTerminal>(
+          [](Terminal&) {},
+          [updates = owner.watchdogUpdates()](bool active, std::uint64_t generation) {
+              updates->store(active, generation);
+          },
+          &program_, options)),
+      selection_(std::make_shared<SelectionService>(*terminal_)),
+      search_(std::make_shared<SearchService>(*terminal_)) {
+    owner.attach(terminal_, selection_, search_);
+}
+
+void ViewStage::perform(std::string_view step) {
+    const auto [name, value] = divided(step, ':');
+    if (name == "feed") {
+        feed(unescaped(value));
+    } else if (name == "file") {
+        feed(readFile(value));
+    } else if (name == "split") {
+        piece_ = static_cast<std::size_t>(parseNumber(value, 1, 1 << 30));
+    } else if (name == "resize") {
+        const GridSize size = parseSize(value);
+        view.fitGrid(size.cols, size.rows, view.imageScale);
+        owner.mailbox.state.withLock([&](auto& state) {
+            state.pendingSize = FrameTerminalSize{.cols = size.cols, .rows = size.rows};
+        });
+    } else if (name == "view") {
+        setView(value);
+    } else {
+        const std::lock_guard lock(terminal_->terminalLock);
+        if (name == "select")
+            select(*selection_, value);
+        else if (name == "find" || name.starts_with("find-"))
+            find(*search_, *selection_, name.substr(4), value);
+        else if (name == "scroll")
+            scrollBack(parseNumber(value, 0, 1 << 30));
+        else
+            throw BadArguments("no step '" + std::string(name) + "'");
+    }
+}
+
+void ViewStage::feed(std::string_view text) {
+    for (std::size_t at = 0; at < text.size(); at += std::min(piece_, text.size() - at)) {
+        const std::string_view piece = text.substr(at, piece_);
+        owner.feed({reinterpret_cast<const std::uint8_t*>(piece.data()), piece.size()});
+    }
+}
+
+/// So many rows above the live screen.
+void ViewStage::scrollBack(std::int64_t rows) {
+    Buffer& buffer = terminal_->buffer();
+    buffer.setYDisp(std::max<std::int64_t>(buffer.yBase() - rows, 0));
+    terminal_->userScrolling = buffer.yDisp() != buffer.yBase();
+}
+
+void ViewStage::setView(std::string_view setting) {
+    const auto [name, value] = divided(setting, '=');
+    if (name == "useBrightColors")
+        view.useBrightColors = parseBool(value);
+    else if (name == "collapseBrightColorsToBase")
+        view.collapseBrightColorsToBase = parseBool(value);
+    else if (name == "customBlockGlyphs")
+        view.customBlockGlyphs = parseBool(value);
+    else if (name == "translucentCellBackgrounds")
+        view.translucentCellBackgrounds = parseBool(value);
+    else if (name == "backgroundOpacity")
+        view.appearance.effectiveBackgroundColor.alpha = parseFraction(value);
+    else
+        throw BadArguments("a view has no '" + std::string(name) + "'");
+}
+
+} // namespace vt

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/frames/TerminalRenderOwner.h"
+#include "engine/selection/SearchService.h"
+#include "engine/selection/SelectionService.h"
+#include "engine/terminal/ViewTerminal.h"
+#include "tools/vt/Listening.h"
+
+#include <memory>
+#include <string_view>
+
+namespace vt {
+
+/// A terminal as a view has it, white on black, that performs steps.
+class ViewStage {
+  public:
+    ViewStage(const cobaltine::TerminalOptions& options, cobaltine::FrameViewState view);
+
+    void perform(std::string_view step);
+
+    cobaltine::TerminalRenderOwner owner;
+    cobaltine::FrameViewState view;
+
+  private:
+    void feed(std::string_view text);
+    void scrollBack(std::int64_t rows);
+    void setView(std::string_view setting);
+
+    Listening<cobaltine::TerminalDelegate> program_;
+    std::shared_ptr<cobaltine::Terminal> terminal_;
+    std::shared_ptr<cobaltine::SelectionService> selection_;
+    std::shared_ptr<cobaltine::SearchService> search_;
+    std::size_t piece_ = std::string_view::npos;
+};
+
+} // namespace vt
