@@ -4,6 +4,7 @@
 #include "engine/process/TerminalKeyboardRouter.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Text.h"
+#include "tools/vt/Screen.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -151,7 +152,7 @@ int run(Arguments arguments) {
         if (arguments[i] == "--flags") {
             keyboard.setFlags(flags(value));
         } else if (arguments[i] == "--feed") {
-            fed += value;
+            fed += unescaped(value);
         } else {
             throw BadArguments("unknown option " + std::string(arguments[i]));
         }

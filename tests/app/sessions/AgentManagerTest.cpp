@@ -6,6 +6,7 @@
 #include <cstring>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <iostream>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -176,4 +177,23 @@ TEST(AgentManager, emptiesAnAgentLeftByACrash) {
     agent.queue().sync([] {});
     EXPECT_EQ(held(secondName), nothing);
     EXPECT_FALSE(fs::exists(socket));
+}
+
+TEST(AgentManagerDeathTest, takesItsAgentAlongWhenTheProgramIsKilled) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto startAgentAndDie = [] {
+        const FreshSurroundings surroundings;
+        AgentManager agent(*surroundings);
+        agent.sync({newKey("a")});
+        agent.queue().sync([] {});
+        if (listener(agent.socketPath()) == 0) return;
+        std::cerr << agent.socketPath() << std::flush;
+        raise(SIGKILL);
+    };
+    std::string socket;
+    const auto remembered = [&](const std::string& output) { return socket = output; };
+    EXPECT_EXIT(startAgentAndDie(), testing::KilledBySignal(SIGKILL),
+                testing::ResultOf(remembered, testing::EndsWith("agent.sock")));
+    while (listener(socket) != 0) usleep(1000);
+    fs::remove_all(fs::path(socket).parent_path().parent_path());
 }

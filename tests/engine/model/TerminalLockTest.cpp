@@ -14,7 +14,7 @@ TEST(TerminalLock, admitsCallersInTheOrderOfTheirCalls) {
     lock.lock();
     for (int i = 0; i < 4; ++i) {
         callers.emplace_back([&, i] { lock.withLock([&] { order.push_back(i); }); });
-        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // so that it has asked before the next
+        while (lock.waiters() <= i) std::this_thread::yield();
     }
     lock.unlock();
     for (std::thread& caller : callers) caller.join();

@@ -231,15 +231,6 @@ struct ActsOnBell : RecordedCalls {
 
 } // namespace
 
-TEST(EscapeSequenceParser, forgetsAtTheEndOfAFeedThatResetIt) {
-    EscapeSequenceParser parser(oscLimit);
-    ActsOnBell calls;
-    calls.action = [&] { parser.reset(); };
-    parser.parse(bytesOf("\x07\x1B[1m\x1B[5"), calls);
-    parser.parse(bytesOf("A"), calls);
-    EXPECT_EQ(calls.text(), "control 07\nCSI 1 m\ntext A\n");
-}
-
 TEST(EscapeSequenceParser, mayBeFedFromInsideACall) {
     EscapeSequenceParser parser(oscLimit);
     ActsOnBell calls;

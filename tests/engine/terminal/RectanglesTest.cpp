@@ -51,6 +51,18 @@ TEST(Rectangles, areCopied) {
     expectScreens(cases, size, letters);
 }
 
+TEST(Rectangles, leaveNoHalvesOfWideCharacters) {
+    const ScreenCase cases[] = {
+        {"filled", "\033[88;1;2;1;5$x", " XXXX|漢字漢", {0, 0}},
+        {"erased", "\033[1;2;1;3$z", "    漢|漢字漢", {0, 0}},
+        {"selectively", "\033[1;2;1;3${", "    漢|漢字漢", {0, 0}},
+        {"but for protected ones", "\033[1\"q漢\033[\"q\033[1;2;1;5${", "漢|漢字漢", {2, 0}},
+        {"copied", "\033[1;2;1;5;1;2;2$v", "漢字漢|  字", {0, 0}},
+        {"over others", "\033[1;1;1;2;1;2;2$v", "漢字漢| 漢 漢", {0, 0}},
+    };
+    expectScreens(cases, size, "漢字漢\r\n漢字漢\033[H");
+}
+
 TEST(Rectangles, tellTheirSumToTrustedPrograms) {
     Screen screen(size);
     screen.feed("A\033[H\033[5;1;1;1;1;1*y");

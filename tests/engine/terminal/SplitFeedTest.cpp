@@ -34,7 +34,8 @@ std::string randomStream(std::mt19937& random) {
         "\x1B[?7h",   "\x1B[2;3r",   "\x1B[r",      "\x1B[?69h\x1B[3;7s",
         "\x1B[?69l",  "\x1B[K",      "\x1B[6n",     "\x1B[3b",
         "\x1B(0",     "\x1B(B",      "\x1BM",       "\x1B[1\"q",
-        "\x1B[0\"q",  "\x1B[?1049h", "\x1B[?1049l", "\x1B]2;title\a"};
+        "\x1B[0\"q",  "\x1B[?1049h", "\x1B[?1049l", "\x1B]2;title\a",
+        "\033c"};
     std::string stream;
     for (int i = 0; i < 14; ++i) stream += pieces[random() % std::size(pieces)];
     return stream;

@@ -1,0 +1,73 @@
+#include "app/tools/EditedEntry.h"
+
+#include <QString>
+#include <algorithm>
+
+namespace tidewell {
+
+namespace {
+
+/// Takes over each field that differs between the entry as it was opened and as it is now in the editor.
+template <typename Entry, typename... Fields>
+std::optional<Entry> merged(const std::vector<Entry>& stored, const Entry& opened, Entry edited,
+                            Fields Entry::*... fields) {
+    const auto isIt = [&](const Entry& entry) { return !entry.deleted && entry.id == edited.id; };
+    const auto present = std::ranges::find_if(stored, isIt);
+    if (present == stored.end()) {
+        edited.deleted = false;
+        return edited;
+    }
+    Entry result = *present;
+    const auto take = [&](auto field) {
+        if (edited.*field != opened.*field) result.*field = edited.*field;
+    };
+    (take(fields), ...);
+    return result == *present ? std::nullopt : std::optional(std::move(result));
+}
+
+} // namespace
+
+std::optional<HostEntry> editedEntry(const VaultData& vault, const HostEntry& opened, HostEntry edited) {
+    edited.hostname = withoutBlankEnds(edited.hostname);
+    edited.username = withoutBlankEnds(edited.username);
+    return merged(vault.hosts, opened, std::move(edited), &HostEntry::label, &HostEntry::group,
+                  &HostEntry::hostname, &HostEntry::port, &HostEntry::username, &HostEntry::auth,
+                  &HostEntry::keyId, &HostEntry::password, &HostEntry::jumpHostId, &HostEntry::notes,
+                  &HostEntry::color);
+}
+
+std::optional<SSHKeyEntry> editedEntry(const VaultData& vault, const SSHKeyEntry& opened,
+                                       SSHKeyEntry edited) {
+    return merged(vault.keys, opened, std::move(edited), &SSHKeyEntry::name, &SSHKeyEntry::privateKey,
+                  &SSHKeyEntry::passphrase, &SSHKeyEntry::publicKey);
+}
+
+std::optional<SnippetEntry> editedEntry(const VaultData& vault, const SnippetEntry& opened,
+                                        SnippetEntry edited) {
+    return merged(vault.snippets, opened, std::move(edited), &SnippetEntry::name, &SnippetEntry::command);
+}
+
+void saveEdited(VaultStore& store, const HostEntry& opened, HostEntry edited) {
+    if (auto host = editedEntry(store.data(), opened, std::move(edited)))
+        store.saveHost(std::move(*host), VaultStore::Announcement::toTheAccount);
+}
+
+void saveEdited(VaultStore& store, const SSHKeyEntry& opened, SSHKeyEntry edited) {
+    auto key = editedEntry(store.data(), opened, std::move(edited));
+    if (!key) return;
+    key->updatedAt = store.data().nextStamp(key->id);
+    store.saveKey(std::move(*key));
+}
+
+void saveEdited(VaultStore& store, const SnippetEntry& opened, SnippetEntry edited) {
+    auto snippet = editedEntry(store.data(), opened, std::move(edited));
+    if (!snippet) return;
+    snippet->updatedAt = store.data().nextStamp(snippet->id);
+    store.saveSnippet(std::move(*snippet));
+}
+
+std::string withoutBlankEnds(std::string_view text) {
+    return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())).trimmed().toStdString();
+}
+
+} // namespace tidewell

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "app/vault/VaultData.h"
+
+#include <QString>
+#include <string_view>
+#include <vector>
+
+namespace tidewell {
+
+/// The servers by group, then by name, as people sort: "web-2" stands before "web-10", and capitals don't
+/// count. Those without a group come first.
+std::vector<HostEntry> sortedHosts(std::vector<HostEntry> hosts);
+
+/// Finds servers by some of their letters, fast enough to do it anew for each letter typed.
+class HostSearch {
+  public:
+    /// The hits keep the order of the hosts.
+    explicit HostSearch(std::vector<HostEntry> hosts);
+
+    /// Those with the typed text anywhere in label, address, user or group; labels that begin with it come
+    /// first. Nothing typed finds all. The pointers live as long as this object.
+    std::vector<const HostEntry*> hits(std::string_view typed) const;
+
+  private:
+    struct Texts {
+        QString label;
+        QString all;
+    };
+    std::vector<HostEntry> hosts_;
+    std::vector<Texts> texts_; ///< of each host, with capitals folded
+};
+
+} // namespace tidewell

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace tidewell::packages {
+
+// Commands for servers with apt or dnf. They run under any login shell.
+
+/// Counts the packages that an upgrade would bring up to date. Needs no rights and asks nobody anything.
+std::string countCommand();
+/// The number among the words of the login shell; none when the server could not tell.
+std::optional<std::int64_t> countIn(std::string_view output);
+
+/// Brings all packages up to date. Its user says yes or no.
+std::string upgradeCommand();
+
+} // namespace tidewell::packages

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "app/tools/HostNumbers.h"
+
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <set>
+
+namespace tidewell {
+
+/// How long it takes to connect to each server. For the main thread.
+///
+/// Measured only when somebody asks, after a login or by hand: servers punish those who connect without
+/// logging in.
+class PingMonitor {
+  public:
+    PingMonitor(const Surroundings& surroundings, VaultStore& store,
+                std::shared_ptr<platform::Queue> mainQueue);
+
+    /// Whether the host is reached directly, for what lies behind a jump host can't be measured.
+    bool canProbe(const HostEntry& host) const;
+    /// Returns at once.
+    void probe(const HostEntry& host);
+
+    /// At the last measurement, which may be of an earlier day; none when that failed.
+    std::optional<std::chrono::milliseconds> connectTime(const platform::Uuid& host) const;
+    /// Whether the last measurement of this run failed.
+    bool isUnreachable(const platform::Uuid& host) const { return unreachable_.contains(host); }
+
+    /// Tells the host after each measurement.
+    platform::Notifier<const platform::Uuid&> changed;
+
+  private:
+    void finish(const platform::Uuid& host, std::optional<std::chrono::milliseconds> time);
+
+    const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the monitor
+    const VaultStore& store_;
+    const std::shared_ptr<platform::Queue> mainQueue_;
+    HostNumbers times_;
+    std::set<platform::Uuid> running_;
+    std::set<platform::Uuid> unreachable_;
+};
+
+} // namespace tidewell

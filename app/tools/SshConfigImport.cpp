@@ -1,0 +1,183 @@
+#include "app/tools/SshConfigImport.h"
+
+#include "app/tools/Wording.h"
+#include "platform/Text.h"
+
+#include <algorithm>
+#include <charconv>
+#include <functional>
+
+namespace tidewell {
+
+namespace {
+
+using Server = SshConfigReading::Server;
+using platform::Uuid;
+
+/// What the vault holds itself, what the program sets itself, and what differs by its nature.
+const std::vector<std::string_view> heldElsewhere{
+    "host",           "hostname",
+    "user",           "port",
+    "identityfile",   "proxyjump",
+    "controlpath",    "serveralivecountmax",
+    "identitiesonly", "serveraliveinterval",
+};
+
+std::int64_t portFrom(std::string_view text) {
+    std::int64_t port = 22;
+    std::from_chars(text.data(), text.data() + text.size(), port);
+    return port;
+}
+
+/// "user@host:port" as ssh names a jump host; an address with colons stands in brackets.
+struct Jump {
+    explicit Jump(std::string_view text) {
+        if (const std::size_t at = text.rfind('@'); at != std::string_view::npos) {
+            user = text.substr(0, at);
+            text.remove_prefix(at + 1);
+        }
+        if (const std::size_t colon = text.rfind(':');
+            colon != std::string_view::npos && !text.ends_with(']')) {
+            port = portFrom(text.substr(colon + 1));
+            text = text.substr(0, colon);
+        }
+        host = platform::trimmed(text, "[]");
+    }
+
+    /// What isn't said is as the host has it when it was called by its name, else as usual.
+    bool leadsTo(const HostEntry& entry) const {
+        const bool isNamed = entry.label == host;
+        if (!isNamed && entry.hostname != host) return false;
+        const bool isSameUser = user.empty() ? isNamed || entry.username.empty() : entry.username == user;
+        return isSameUser && port.value_or(isNamed ? entry.port : 22) == entry.port;
+    }
+
+    std::string user, host;
+    std::optional<std::int64_t> port;
+};
+
+class Planner {
+  public:
+    Planner(const SshConfigReading& reading, const VaultData& vault) : reading_(reading), vault_(vault) {
+        for (const Server& server : reading.servers) candidates_.push_back(hostFrom(server));
+        for (std::size_t i = 0; i < candidates_.size(); ++i) findWay(candidates_[i], reading.servers[i]);
+        for (const HostEntry& host : candidates_) addUnlessKnown(host);
+        addUsedKeys();
+    }
+
+    SshConfigImport result;
+
+  private:
+    HostEntry hostFrom(const Server& server) {
+        const SshAnswer& answer = server.answer;
+        const std::string& user = answer["user"];
+        const bool goesWithoutSaying =
+            user == reading_.defaults["user"] && user == server.plainAnswer["user"];
+        HostEntry host{.label = server.name,
+                       .hostname = answer["hostname"],
+                       .port = portFrom(answer["port"]),
+                       .username = goesWithoutSaying ? "" : user,
+                       .auth = AuthMethod::agent};
+        if (server.key) {
+            host.auth = AuthMethod::key;
+            host.keyId = keyId(*server.key);
+        }
+        return host;
+    }
+
+    /// Two names may share a key, and the vault may have it already.
+    Uuid keyId(const SshConfigReading::Key& key) {
+        const auto text = [](const std::string& key) { return platform::trimmed(key, " \t\r\n"); };
+        for (const std::vector<SSHKeyEntry>& keys : {std::cref(vault_.keys), std::cref(newKeys_)})
+            for (const SSHKeyEntry& known : keys)
+                if (!known.deleted && text(known.privateKey) == text(key.privateKey)) return known.id;
+        newKeys_.push_back({.name = key.name, .privateKey = key.privateKey, .publicKey = key.publicKey});
+        return newKeys_.back().id;
+    }
+
+    /// Where the vault can't hold all that ssh knows of the name, ssh gets the name and finds the rest.
+    void findWay(HostEntry& host, const Server& server) const {
+        const std::string& jump = server.answer["proxyjump"];
+        if (!jump.empty()) host.jumpHostId = jumpHost(jump, host.id);
+        const bool findsItsWay = host.jumpHostId || jump == server.plainAnswer["proxyjump"];
+        if (!findsItsWay || server.hasMoreKeys || !server.answer.equals(server.plainAnswer, heldElsewhere))
+            host.hostname = server.name;
+    }
+
+    /// One that is itself behind another would be asked directly, so it is none.
+    std::optional<Uuid> jumpHost(const std::string& text, const Uuid& from) const {
+        if (text.contains(',')) return std::nullopt;
+        const Jump jump(text);
+        for (const HostEntry& host : vault_.hosts)
+            if (!host.deleted && !host.jumpHostId && jump.leadsTo(host)) return host.id;
+        for (std::size_t i = 0; i < candidates_.size(); ++i) {
+            const bool isDirect = reading_.servers[i].answer["proxyjump"].empty();
+            if (isDirect && candidates_[i].id != from && jump.leadsTo(candidates_[i]))
+                return candidates_[i].id;
+        }
+        return std::nullopt;
+    }
+
+    void addUnlessKnown(const HostEntry& host) {
+        for (const std::vector<HostEntry>& hosts : {std::cref(vault_.hosts), std::cref(result.hosts)})
+            for (const HostEntry& known : hosts)
+                if (isSame(known, host)) return replaceJumpHost(host.id, known.id);
+        result.hosts.push_back(host);
+    }
+
+    static bool isSame(const HostEntry& known, const HostEntry& host) {
+        if (known.deleted) return false;
+        return known.label == host.label ||
+               (known.hostname == host.hostname && known.port == host.port &&
+                known.username == host.username && known.auth == host.auth && known.keyId == host.keyId);
+    }
+
+    void replaceJumpHost(Uuid from, Uuid to) {
+        for (std::vector<HostEntry>& hosts : {std::ref(candidates_), std::ref(result.hosts)})
+            for (HostEntry& host : hosts)
+                if (host.jumpHostId == from) host.jumpHostId = to;
+    }
+
+    void addUsedKeys() {
+        for (SSHKeyEntry& key : newKeys_)
+            if (std::ranges::count(result.hosts, key.id, &HostEntry::keyId) > 0)
+                result.keys.push_back(std::move(key));
+    }
+
+    const SshConfigReading& reading_;
+    const VaultData& vault_;
+    std::vector<HostEntry> candidates_; ///< one for each server that was read
+    std::vector<SSHKeyEntry> newKeys_;
+};
+
+} // namespace
+
+SshConfigImport SshConfigImport::from(const SshConfigReading& reading, const VaultData& vault) {
+    SshConfigImport import = Planner(reading, vault).result;
+    import.problem = reading.problem;
+    return import;
+}
+
+SshConfigImport SshConfigImport::into(VaultStore& store, const SshConfigReading& reading) {
+    if (store.phase() != VaultStore::Phase::unlocked) return {.problem = "хранилище заблокировано"};
+    SshConfigImport import = from(reading, store.data());
+    store.mutate([&](VaultData& vault) {
+        for (const HostEntry& host : import.hosts) vault.upsertHost(host);
+        for (const SSHKeyEntry& key : import.keys) vault.upsertKey(key);
+    });
+    return import;
+}
+
+std::string SshConfigImport::summary() const {
+    if (!problem.empty()) return "Импорт не удался: " + problem;
+    if (hosts.empty()) return "В ~/.ssh/config нет новых серверов";
+    std::string line = "Добавлено: " + counted(static_cast<std::int64_t>(hosts.size()), noun::server);
+    if (!keys.empty()) line += ", " + counted(static_cast<std::int64_t>(keys.size()), noun::key);
+    std::vector<std::string> locked;
+    for (const SSHKeyEntry& key : keys)
+        if (KeyTools::isEncrypted(key.privateKey)) locked.push_back(key.name);
+    if (!locked.empty()) line += ". Введите пароль ключа: " + listed(locked, noun::key);
+    return line;
+}
+
+} // namespace tidewell

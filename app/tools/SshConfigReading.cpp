@@ -1,0 +1,111 @@
+#include "app/tools/SshConfigReading.h"
+
+#include "platform/Crypto.h"
+#include "platform/File.h"
+#include "platform/Text.h"
+
+#include <QCoroFuture>
+#include <QtConcurrentMap>
+#include <QtConcurrentRun>
+#include <algorithm>
+
+namespace tidewell {
+
+namespace {
+
+namespace fs = std::filesystem;
+using Key = SshConfigReading::Key;
+using Server = SshConfigReading::Server;
+
+/// The file behind an "IdentityFile", which may hold letters for parts of the destination.
+fs::path keyPath(const std::string& setting, const SshAnswer& answer, const SshConfigFile& file) {
+    std::string path;
+    for (std::size_t i = 0; i < setting.size(); ++i) {
+        if (setting[i] != '%' || i + 1 == setting.size()) {
+            path += setting[i];
+            continue;
+        }
+        switch (setting[++i]) {
+        case '%': path += '%'; break;
+        case 'd': path += file.home; break;
+        case 'h': path += answer["hostname"]; break;
+        case 'n': path += answer["host"]; break;
+        case 'p': path += answer["port"]; break;
+        case 'r': path += answer["user"]; break;
+        default: return {};
+        }
+    }
+    return file.expanded(path);
+}
+
+std::string publicHalf(const std::string& privateKey, fs::path file, const KeyTools& tools) {
+    if (!KeyTools::isEncrypted(privateKey)) return tools.derivePublicKey(privateKey, "").value_or("");
+    const std::string text = platform::readFile(file += ".pub").value_or("");
+    return std::string(platform::trimmed(text, " \t\r\n"));
+}
+
+std::optional<Key> keyIn(const fs::path& file, const KeyTools& tools) {
+    std::error_code ignored;
+    if (!fs::is_regular_file(file, ignored)) return std::nullopt;
+    auto text = platform::readFile(file);
+    if (!text || !text->contains("PRIVATE KEY-----")) return std::nullopt; // it may be a public half
+    return Key{.name = file.filename(), .privateKey = *text, .publicKey = publicHalf(*text, file, tools)};
+}
+
+/// Takes the first key that ssh would try. What ssh tries without any settings, it also finds by itself.
+void findKeys(Server& server, const SshAnswer& defaults, const SshConfigFile& file, const KeyTools& tools) {
+    const auto& settings = server.answer.all("identityfile");
+    if (settings == defaults.all("identityfile")) return;
+    const auto& plain = server.plainAnswer.all("identityfile");
+    for (const std::string& setting : settings) {
+        const fs::path path = keyPath(setting, server.answer, file);
+        if (!server.key) {
+            server.key = keyIn(path, tools);
+            if (server.key) continue;
+        }
+        std::error_code ignored;
+        if (std::ranges::count(plain, setting) == 0 && fs::exists(path, ignored)) server.hasMoreKeys = true;
+    }
+}
+
+std::expected<Server, std::string> ask(const std::string& name, const SshConfigFile& file) {
+    const auto answer = SshAnswer::of(file.path, {"--", name});
+    if (!answer) return std::unexpected(answer.error());
+    const auto plain = SshAnswer::of(file.path, {"-p", (*answer)["port"], "--", (*answer)["hostname"]});
+    if (!plain) return std::unexpected(plain.error());
+    return Server{.name = name, .answer = *answer, .plainAnswer = *plain};
+}
+
+} // namespace
+
+SshConfigReading SshConfigReading::of(const SshConfigFile& file, const KeyTools& tools) {
+    SshConfigReading reading;
+    const std::vector<std::string> names = file.names();
+    if (names.empty()) return reading;
+    reading.defaults = SshAnswer::of("/dev/null", {"localhost"}).value_or(SshAnswer());
+
+    using Answer = std::expected<Server, std::string>;
+    const auto answers =
+        QtConcurrent::blockingMapped<std::vector<Answer>>(names, [&](const std::string& name) {
+            Answer server = ask(name, file);
+            if (server) findKeys(*server, reading.defaults, file, tools);
+            platform::releaseCryptoThread();
+            return server;
+        });
+    for (const Answer& answer : answers) {
+        if (answer) {
+            reading.servers.push_back(*answer);
+        } else if (reading.problem.empty()) {
+            reading.problem = answer.error().substr(0, answer.error().find_first_of("\r\n"));
+        }
+    }
+    if (!reading.servers.empty()) reading.problem.clear(); // ssh has no use for the other names either
+    return reading;
+}
+
+QCoro::Task<SshConfigReading> SshConfigReading::inBackground(SshConfigFile file, KeyTools tools) {
+    co_return co_await QtConcurrent::run(
+        [file = std::move(file), tools = std::move(tools)] { return of(file, tools); });
+}
+
+} // namespace tidewell

@@ -1,0 +1,83 @@
+#include "app/tools/UpdateChecker.h"
+
+#include "app/sessions/SSHLaunch.h"
+#include "app/tools/HostRoute.h"
+#include "app/tools/PackageUpdates.h"
+#include "platform/BackgroundJob.h"
+
+namespace tidewell {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr platform::Duration longestCount = 2min; // dnf may have to fetch its lists first
+
+constexpr const char* silentOptions[] = {"BatchMode=yes", "ConnectTimeout=10"};
+
+// What the person's settings may add for a shell is in the way of a quick question.
+constexpr const char* plainOptions[] = {"RequestTTY=no", "RemoteCommand=none", "ClearAllForwardings=yes",
+                                        "ControlMaster=no"};
+
+/// The jump host's ssh is a program of its own, and would ask for a password in a window.
+void silenceProxy(std::string& option) {
+    constexpr std::string_view start = "ProxyCommand='ssh'";
+    if (!option.starts_with(start)) return;
+    std::string silent;
+    for (const char* one : silentOptions) silent += " '-o' '" + std::string(one) + "'";
+    option.insert(start.size(), silent);
+}
+
+bool usesPassword(const HostEntry* host) {
+    return host && host->auth == AuthMethod::password;
+}
+
+} // namespace
+
+UpdateChecker::UpdateChecker(const Surroundings& surroundings, VaultStore& store, const AgentManager& agent,
+                             std::shared_ptr<platform::Queue> mainQueue)
+    : store_(store),
+      agent_(agent),
+      mainQueue_(std::move(mainQueue)),
+      counts_(surroundings, "updates.json", store) {}
+
+platform::HelperProgram::Command UpdateChecker::counting(const HostEntry& host, const VaultData& vault,
+                                                         const AgentManager& agent) {
+    SSHLaunch launch = sshLaunch(host, vault, agent);
+    for (std::string& argument : launch.args) silenceProxy(argument);
+    std::vector<std::string> arguments;
+    const auto add = [&](const char* option) { arguments.insert(arguments.end(), {"-o", option}); };
+    for (const char* option : silentOptions) add(option);
+    for (const char* option : plainOptions) add(option);
+    arguments.insert(arguments.end(), launch.args.begin(), launch.args.end());
+    arguments.push_back(packages::countCommand());
+
+    // Without a display no ssh can open a window, not even that of a jump host from the person's settings.
+    std::erase_if(launch.env, [](const std::string& entry) { return entry.starts_with("DISPLAY="); });
+    return {launch.executable, std::move(arguments), std::move(launch.env)};
+}
+
+void UpdateChecker::check(const HostEntry& host) {
+    const VaultData& vault = store_.data();
+    if (usesPassword(&host) || usesPassword(jumpHostOf(host, vault)) || !running_.insert(host.id).second)
+        return;
+    platform::runInBackground("updates", [this, self = std::weak_ptr(self_), queue = mainQueue_, id = host.id,
+                                          command = counting(host, vault, agent_)] {
+        const auto result = platform::HelperProgram::run(command, longestCount);
+        queue->async([this, self, id, count = packages::countIn(result.output)] {
+            if (self.expired()) return;
+            running_.erase(id);
+            counts_.set(id, count);
+        });
+    });
+}
+
+std::string UpdateChecker::upgradeCommand() {
+    return packages::upgradeCommand();
+}
+
+std::string UpdateChecker::upgradeTitle(const HostEntry& host) {
+    return "Обновление: " + nameOf(host);
+}
+
+} // namespace tidewell

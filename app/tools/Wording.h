@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tidewell {
+
+/// The forms that a Russian noun takes after numbers.
+struct NounForms {
+    std::string_view one;  ///< 1, 21, 101 …
+    std::string_view few;  ///< 2 to 4, 22 …
+    std::string_view many; ///< 0, 5 to 20, 25 …
+};
+
+namespace noun {
+
+inline constexpr NounForms server{"сервер", "сервера", "серверов"};
+inline constexpr NounForms key{"ключ", "ключа", "ключей"};
+inline constexpr NounForms update{"обновление", "обновления", "обновлений"};
+
+} // namespace noun
+
+/// "3 обновления": the number with the noun in its right form.
+std::string counted(std::int64_t number, const NounForms& noun);
+
+/// "«web», «db» и ещё 7 серверов": the names, or the first of them where they are too many for a question.
+std::string listed(const std::vector<std::string>& names, const NounForms& noun);
+
+} // namespace tidewell

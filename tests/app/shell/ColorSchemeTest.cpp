@@ -1,0 +1,86 @@
+#include "app/shell/ColorScheme.h"
+
+#include "app/vault/Surroundings.h"
+#include "platform/HelperProgram.h"
+#include "tests/app/vault/TestMachine.h"
+
+#include <QDBusMessage>
+#include <QDBusVariant>
+#include <QDBusVirtualObject>
+#include <unistd.h>
+
+using namespace tidewell;
+
+namespace {
+
+constexpr char program[] = "/usr/bin/dbus-daemon";
+
+/// A bus of the test's own.
+struct Bus {
+    Bus() {
+        for (int i = 0; i < 500 && access(socket.c_str(), F_OK) != 0; ++i) usleep(10'000);
+    }
+    QDBusConnection connection(const char* name) const {
+        return QDBusConnection::connectToBus(QString::fromStdString("unix:path=" + socket), name);
+    }
+
+    FreshSurroundings folder;
+    const std::string socket = folder->agentFolder / "bus";
+    platform::HelperProgram daemon{{program,
+                                    {"--session", "--nofork", "--nopidfile", "--address=unix:path=" + socket},
+                                    {"PATH=/usr/bin:/bin"}}};
+};
+
+/// The desktop's answers.
+class Portal final : public QDBusVirtualObject {
+  public:
+    explicit Portal(QDBusConnection bus) : bus_(std::move(bus)) {
+        EXPECT_TRUE(bus_.registerVirtualObject("/org/freedesktop/portal/desktop", this));
+        EXPECT_TRUE(bus_.registerService("org.freedesktop.portal.Desktop"));
+    }
+
+    void choose(unsigned scheme) {
+        scheme_ = scheme;
+        auto signal = QDBusMessage::createSignal("/org/freedesktop/portal/desktop",
+                                                 "org.freedesktop.portal.Settings", "SettingChanged");
+        signal << "org.freedesktop.appearance" << "color-scheme"
+               << QVariant::fromValue(QDBusVariant(QVariant(scheme)));
+        bus_.send(signal);
+    }
+
+  private:
+    QString introspect(const QString&) const override { return {}; }
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
+        if (message.arguments() != QVariantList{"org.freedesktop.appearance", "color-scheme"}) return false;
+        const QDBusVariant inner{QVariant(scheme_)};
+        const QDBusVariant outer{QVariant::fromValue(inner)};
+        return connection.send(message.createReply(QVariant::fromValue(outer)));
+    }
+
+    QDBusConnection bus_;
+    unsigned scheme_ = 1;
+};
+
+} // namespace
+
+TEST(ColorScheme, followsTheDesktop) {
+    if (access(program, X_OK) != 0) GTEST_SKIP() << "no dbus-daemon here";
+    const Bus bus;
+    Portal portal(bus.connection("portal"));
+    ColorScheme scheme(bus.connection("program"));
+    EXPECT_EQ(scheme.isDark(), std::nullopt) << "it has waited";
+    waitUntil([&] { return scheme.isDark() == true; });
+    int changes = 0;
+    const auto change = scheme.changed.subscribe([&] { ++changes; });
+    portal.choose(2);
+    waitUntil([&] { return scheme.isDark() == false; });
+    portal.choose(0);
+    waitUntil([&] { return !scheme.isDark(); });
+    EXPECT_EQ(changes, 2);
+}
+
+TEST(ColorScheme, knowsNothingWithoutADesktop) {
+    const ColorScheme scheme(QDBusConnection("nowhere"));
+    for (int i = 0; i < 20; ++i) QCoreApplication::processEvents();
+    EXPECT_EQ(scheme.isDark(), std::nullopt);
+}

@@ -1,0 +1,91 @@
+#include "app/tools/PingMonitor.h"
+
+#include "platform/Descriptor.h"
+#include "tests/app/tools/OpenVault.h"
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+using namespace tidewell;
+
+namespace {
+
+/// Takes connects on a port of this machine, but never says a word.
+struct SilentServer {
+    SilentServer() : socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t length = sizeof address;
+        auto* const plain = reinterpret_cast<sockaddr*>(&address);
+        EXPECT_EQ(bind(socket.get(), plain, length), 0);
+        EXPECT_EQ(listen(socket.get(), 5), 0);
+        EXPECT_EQ(getsockname(socket.get(), plain, &length), 0);
+        port = ntohs(address.sin_port);
+    }
+
+    platform::Descriptor socket;
+    int port = 0;
+};
+
+struct PingMonitorTest : testing::Test {
+    SilentServer server;
+    const HostEntry host{.hostname = "127.0.0.1", .port = server.port};
+    OpenVault machine{VaultData{.hosts = {host}}};
+
+    PingMonitor monitor() { return {*machine.surroundings, machine.store, machine.mainQueue}; }
+    static void measure(PingMonitor& monitor, const HostEntry& host) {
+        bool isDone = false;
+        const auto end = monitor.changed.subscribe([&](const platform::Uuid& id) { isDone = id == host.id; });
+        monitor.probe(host);
+        waitUntil([&] { return isDone; });
+    }
+};
+
+} // namespace
+
+TEST_F(PingMonitorTest, remembersTheTimeForAsLongAsTheHost) {
+    {
+        PingMonitor first = monitor();
+        EXPECT_EQ(first.connectTime(host.id), std::nullopt);
+        measure(first, host);
+        EXPECT_GE(first.connectTime(host.id), std::chrono::milliseconds(1));
+    }
+    machine.store.lock();
+    PingMonitor second = monitor();
+    EXPECT_TRUE(second.connectTime(host.id)) << "a new start, with the vault still locked";
+    machine.open();
+    EXPECT_TRUE(second.connectTime(host.id));
+    machine.store.deleteHost(host.id);
+    EXPECT_FALSE(second.connectTime(host.id));
+    EXPECT_FALSE(monitor().connectTime(host.id)) << "still in the file";
+}
+
+TEST_F(PingMonitorTest, showsNothingWhenNobodyAnswers) {
+    PingMonitor pings = monitor();
+    measure(pings, host);
+    EXPECT_FALSE(pings.isUnreachable(host.id));
+    server.socket.reset();
+    measure(pings, host);
+    EXPECT_FALSE(pings.connectTime(host.id));
+    EXPECT_TRUE(pings.isUnreachable(host.id));
+
+    for (const HostEntry& wrong : {HostEntry{.hostname = "127.0.0.1", .port = 70'000},
+                                   HostEntry{.hostname = "no.such.name.invalid"}}) {
+        measure(pings, wrong);
+        EXPECT_TRUE(pings.isUnreachable(wrong.id));
+    }
+}
+
+TEST_F(PingMonitorTest, leavesServersBehindAJumpHostAlone) {
+    HostEntry behind = host;
+    behind.id = platform::Uuid::random();
+    behind.jumpHostId = host.id;
+    PingMonitor pings = monitor();
+    EXPECT_FALSE(pings.canProbe(behind));
+    pings.probe(behind);
+    measure(pings, host); // would be behind the other
+    EXPECT_FALSE(pings.connectTime(behind.id) || pings.isUnreachable(behind.id));
+    machine.store.deleteHost(host.id);
+    EXPECT_TRUE(pings.canProbe(behind)) << "ssh would now go there directly";
+}

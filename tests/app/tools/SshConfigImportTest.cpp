@@ -1,0 +1,166 @@
+#include "app/tools/SshConfigImport.h"
+
+#include "platform/File.h"
+#include "tests/app/sessions/SshFixtures.h"
+#include "tests/app/tools/OpenVault.h"
+
+#include <gmock/gmock.h>
+
+using namespace tidewell;
+namespace fs = std::filesystem;
+
+namespace {
+
+/// A home folder with settings for ssh.
+struct SshConfigImportTest : testing::Test {
+    FreshSurroundings surroundings;
+    const SshConfigFile file{.path = surroundings->applicationFolder / ".ssh/config",
+                             .home = surroundings->applicationFolder};
+    const KeyTools tools{surroundings->askpassProgram};
+    VaultData vault;
+
+    void SetUp() override { fs::create_directory(file.path.parent_path()); }
+    void write(const std::string& name, const std::string& content) const {
+        ASSERT_TRUE(platform::replaceFile(file.path.parent_path() / name, content));
+    }
+    SshConfigImport import(const std::string& config) const {
+        write("config", config);
+        return SshConfigImport::from(SshConfigReading::of(file, tools), vault);
+    }
+
+    /// "label=user@address:port(login)>jump", one line a server.
+    std::string hosts(const SshConfigImport& import) const {
+        std::string lines;
+        for (const HostEntry& host : import.hosts) {
+            lines += host.label + "=" + host.displayAddress();
+            if (host.keyId)
+                lines += "(" + name(import.keys, vault.keys, *host.keyId, &SSHKeyEntry::name) + ")";
+            if (host.jumpHostId)
+                lines += ">" + name(import.hosts, vault.hosts, *host.jumpHostId, &HostEntry::label);
+            lines += "\n";
+        }
+        return lines;
+    }
+
+  private:
+    template <typename Entry>
+    static std::string name(const std::vector<Entry>& come, const std::vector<Entry>& known,
+                            const platform::Uuid& id, std::string Entry::* field) {
+        for (const auto* entries : {&come, &known})
+            for (const Entry& entry : *entries)
+                if (entry.id == id) return entry.*field;
+        return "nothing";
+    }
+};
+
+} // namespace
+
+TEST_F(SshConfigImportTest, findsNamesInTheFileAndItsIncludes) {
+    write("more.conf", "host=d \"e f\" # g\nInclude config\n");
+    write("config",
+          "Host a *.example.org !b c? \n\tHOST  a\tb\nInclude *.conf ~/.ssh/none\n#Host x\nHostName y\n");
+    EXPECT_THAT(file.names(), testing::ElementsAre("a", "b", "d", "e f"));
+    EXPECT_THAT((SshConfigFile{.path = "/none", .home = "/"}.names()), testing::IsEmpty());
+}
+
+TEST_F(SshConfigImportTest, takesWhatSshSaysOfEachName) {
+    struct Case {
+        const char* what;
+        std::string config;
+        std::string hosts;
+    };
+    const Case cases[] = {
+        {"a name alone", "Host web.example.org\n", "web.example.org=web.example.org\n"},
+        {"all that the vault holds", "Host web\nHostName 192.0.2.1\nPort 2222\nUser me\n",
+         "web=me@192.0.2.1:2222\n"},
+        {"settings for all", "Host web\nHostName h\nHost *\nUser me\nForwardAgent yes\n", "web=me@h\n"},
+        {"the address has another user", "Host web\nHostName h\nHost h\nUser me\n",
+         "web=" + std::string(getenv("USER") ? getenv("USER") : "root") + "@h\nh=me@h\n"},
+        {"a jump host that comes along",
+         "Host web\nHostName h\nProxyJump gate\nHost gate\nHostName g\nUser me\n", "web=h>gate\ngate=me@g\n"},
+        {"a jump host by its address",
+         "Host web\nHostName h\nProxyJump me@g:23\nHost gate\nHostName g\nUser me\nPort 23\n",
+         "web=h>gate\ngate=me@g:23\n"},
+        {"another user on the jump host",
+         "Host web\nHostName h\nProxyJump you@gate\nHost gate\nHostName g\nUser me\n",
+         "web=web\ngate=me@g\n"},
+        {"an unknown jump host", "Host web\nHostName h\nProxyJump gate\n", "web=web\n"},
+        {"several jumps", "Host web\nHostName h\nProxyJump a,b\nHost a b\nHostName %h.example\n",
+         "web=web\na=a.example\nb=b.example\n"},
+        {"a jump host behind another",
+         "Host a\nHostName x.a\nProxyJump b\nHost b\nHostName x.b\nProxyJump c\nHost c\n",
+         "a=a\nb=x.b>c\nc=c\n"},
+        {"a proxy of the person's own", "Host web\nHostName h\nPort 23\nProxyCommand nc %h %p\n",
+         "web=web:23\n"},
+        {"old algorithms", "Host web\nHostName h\nCiphers +3des-cbc\n", "web=web\n"},
+        {"old algorithms for all", "Host web\nHostName h\nHost *\nCiphers +3des-cbc\n", "web=h\n"},
+        {"a shared connection", "Host web\nHostName h\nHost *\nControlPath ~/.ssh/%r@%n\n", "web=h\n"},
+        {"two names of one server", "Host web www\nHostName h\n", "web=h\n"},
+        {"a name that ssh refuses", "Host \"a b\" c\n", "c=c\n"},
+    };
+    for (const Case& example : cases) {
+        const SshConfigImport result = import(example.config);
+        EXPECT_EQ(hosts(result), example.hosts) << example.what;
+        EXPECT_EQ(result.problem, "") << example.what;
+    }
+}
+
+TEST_F(SshConfigImportTest, bringsKeysAlong) {
+    const auto open = *KeyTools::generateEd25519Key("open");
+    const auto locked = protectedKey("secret");
+    write("open", open.privateKey);
+    write("locked", locked.privateKey);
+    write("locked.pub", locked.publicKey + "\n");
+    write("card.pub", open.publicKey);
+    const std::string config = "Host a b\nIdentityFile ~/.ssh/none\nIdentityFile ~/.ssh/open\n"
+                               "Host c\nHostName h\nIdentityFile %d/.ssh/locked\n"
+                               "Host d\nHostName h\nIdentityFile ~/.ssh/card.pub\n"
+                               "Host e\nHostName h\nIdentityFile ~/.ssh/open\nIdentityFile ~/.ssh/locked\n"
+                               "Host f\n";
+    const std::string home = surroundings->applicationFolder;
+    std::string filled = config;
+    while (filled.contains("%d")) filled.replace(filled.find("%d"), 2, home);
+
+    const SshConfigImport first = import(filled);
+    EXPECT_EQ(hosts(first), "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\n");
+    ASSERT_EQ(first.keys.size(), 2U);
+    EXPECT_EQ(first.keys[0].publicKey, open.publicKey);
+    EXPECT_EQ(first.keys[1].publicKey, locked.publicKey);
+    EXPECT_EQ(first.hosts[0].auth, AuthMethod::key);
+    EXPECT_EQ(first.hosts[3].auth, AuthMethod::agent);
+    EXPECT_EQ(first.summary(), "Добавлено: 6 серверов, 2 ключа. Введите пароль ключа: «locked»");
+
+    vault.keys = {{.name = "mine", .privateKey = open.privateKey + "\n"}};
+    const SshConfigImport second = import("Host a\nIdentityFile ~/.ssh/open\n");
+    EXPECT_EQ(hosts(second), "a=a(mine)\n");
+    EXPECT_EQ(second.summary(), "Добавлено: 1 сервер");
+}
+
+TEST_F(SshConfigImportTest, leavesOutWhatTheVaultHas) {
+    const HostEntry gate{.label = "Шлюз", .hostname = "g", .auth = AuthMethod::agent};
+    vault.hosts = {{.label = "web", .hostname = "other"}, gate, {.label = "gone", .deleted = true}};
+    const SshConfigImport result =
+        import("Host web gone\nHost gate\nHostName g\nHost inner\nHostName i\nProxyJump gate\n");
+    EXPECT_EQ(hosts(result), "gone=gone\ninner=i>Шлюз\n");
+    vault.hosts.insert(vault.hosts.end(), result.hosts.begin(), result.hosts.end());
+    EXPECT_EQ(import("Host web inner\n").summary(), "В ~/.ssh/config нет новых серверов");
+}
+
+TEST_F(SshConfigImportTest, tellsWhatSshDislikes) {
+    const SshConfigImport result = import("Host web\nFrobnicate yes\n");
+    EXPECT_THAT(result.hosts, testing::IsEmpty());
+    EXPECT_THAT(result.summary(), testing::EndsWith("line 2: Bad configuration option: frobnicate"));
+}
+
+TEST_F(SshConfigImportTest, savesAllAtOnceIntoAnOpenVault) {
+    OpenVault machine;
+    write("config", "Host a b\n");
+    const auto reading = QCoro::waitFor(SshConfigReading::inBackground(file, tools));
+    machine.store.lock();
+    EXPECT_EQ(SshConfigImport::into(machine.store, reading).summary(),
+              "Импорт не удался: хранилище заблокировано");
+    machine.open();
+    SshConfigImport::into(machine.store, reading);
+    EXPECT_EQ(machine.store.visibleHosts().size(), 2U);
+    EXPECT_EQ(machine.store.lastError(), std::nullopt);
+}

@@ -1,0 +1,140 @@
+#include "app/tools/UpdateChecker.h"
+
+#include "app/tools/PackageUpdates.h"
+#include "platform/File.h"
+#include "tests/app/sessions/SshFixtures.h"
+#include "tests/app/sessions/SshServer.h"
+#include "tests/app/tools/OpenVault.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+using namespace tidewell;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char aptWithThree[] = R"(Reading package lists...
+The following NEW packages will be installed:
+  linux-image-6.1.0-40-amd64
+Inst base-files [12.4+deb12u11] (12.4+deb12u12 Debian:12.12/oldstable [amd64])
+Conf base-files (12.4+deb12u12 Debian:12.12/oldstable [amd64])
+Inst linux-image-6.1.0-40-amd64 (6.1.153-1 Debian:12.12/oldstable [amd64])
+Inst linux-image-amd64 [6.1.140-1] (6.1.153-1 Debian:12.12/oldstable [amd64]) []
+Inst tzdata [2025a-0] (2025b-0 Debian:12.12/oldstable [all])
+Conf tzdata (2025b-0 Debian:12.12/oldstable [all])
+)";
+
+constexpr char dnfWithTwo[] = R"(
+Security: kernel-core-6.12.1-1.fc41.x86_64 is an installed security update
+bash.x86_64                         5.2.37-1.fc41                         updates
+python3-a-name-that-leaves-no-room-for-more.noarch
+                                    1:2.0-3.fc41                          updates
+Obsoleting Packages
+new-tool.x86_64                     2.0-1.fc41                            updates
+    old-tool.x86_64                 1.0-1.fc41                            @System
+)";
+
+/// A server's programs, of which the package manager prints a text and ends with a status.
+struct StandInServer {
+    void install(const std::string& program, const std::string& output, int status) const {
+        const fs::path path = folder->applicationFolder / program;
+        ASSERT_TRUE(platform::replaceFile(path, "#!/bin/sh\n/bin/cat <<'END'\n" + output + "END\nexit " +
+                                                    std::to_string(status) + "\n"));
+        chmod(path.c_str(), 0700);
+    }
+    std::string run(const char* shell, const std::string& command) const {
+        for (const char* tool : {"sh", "grep", "sed"}) {
+            std::error_code ignored;
+            fs::create_symlink(fs::path("/bin") / tool, folder->applicationFolder / tool, ignored);
+        }
+        return runTool(shell, {"-c", command}, {"PATH=" + folder->applicationFolder.string()}).output;
+    }
+    FreshSurroundings folder;
+};
+
+} // namespace
+
+TEST(PackageUpdates, areCountedByAnyPackageManagerUnderAnyShell) {
+    struct Case {
+        const char* program;
+        std::string output;
+        int status;
+        std::optional<int> count;
+    };
+    const Case cases[] = {
+        {"apt-get", aptWithThree, 0, 3},
+        {"apt-get", "Reading package lists...\n", 0, 0},
+        {"apt-get", "E: Unmet dependencies.\n", 100, std::nullopt},
+        {"dnf", dnfWithTwo, 100, 2},
+        {"dnf", "", 0, 0},
+        {"dnf", "Error: Failed to download metadata\n", 1, std::nullopt},
+        {"pacman", "", 0, std::nullopt},
+    };
+    for (const char* shell : {"/bin/sh", "/bin/bash", "/bin/zsh", "/usr/bin/fish"}) {
+        if (!fs::exists(shell)) continue;
+        for (const Case& example : cases) {
+            const StandInServer server;
+            server.install(example.program, example.output, example.status);
+            const std::string output = server.run(shell, packages::countCommand());
+            EXPECT_EQ(packages::countIn(output), example.count) << shell << "\n" << output;
+        }
+    }
+}
+
+TEST(PackageUpdates, areReadAmongTheWordsOfALoginShell) {
+    EXPECT_EQ(packages::countIn("Welcome!\r\n7 updates\r\ntidewell-updates=12\r\nbye"), 12);
+    for (const char* nothing : {"", "12", "tidewell-updates=", "tidewell-updates=-1", "tidewell-updates=3x",
+                                "tidewell-updates=99999999999999999999"})
+        EXPECT_EQ(packages::countIn(nothing), std::nullopt) << nothing;
+}
+
+TEST(PackageUpdates, areInstalledWithTheRightsItTakes) {
+    const StandInServer server;
+    server.install("apt-get", "apt works\n", 0);
+    server.install("id", "1000\n", 0);
+    server.install("sudo", "sudo asks\n", 0);
+    EXPECT_EQ(server.run("/bin/sh", packages::upgradeCommand()), "sudo asks\n");
+    server.install("id", "0\n", 0);
+    EXPECT_EQ(server.run("/bin/sh", packages::upgradeCommand()), "apt works\napt works\n");
+    server.install("apt-get", "no network\n", 100);
+    EXPECT_EQ(server.run("/bin/sh", packages::upgradeCommand()), "no network\n");
+}
+
+TEST(UpdateChecker, letsNoSshAskForAnything) {
+    const FreshSurroundings surroundings;
+    const AgentManager agent(*surroundings);
+    const HostEntry jump{.hostname = "j", .auth = AuthMethod::agent};
+    setenv("DISPLAY", ":77", 1);
+    const auto command =
+        UpdateChecker::counting({.hostname = "h", .jumpHostId = jump.id}, {.hosts = {jump}}, agent);
+    unsetenv("DISPLAY");
+    EXPECT_THAT(command.arguments, testing::Contains("BatchMode=yes"));
+    EXPECT_THAT(command.arguments,
+                testing::Contains("ProxyCommand='ssh' '-o' 'BatchMode=yes' '-o' 'ConnectTimeout=10' "
+                                  "'-W' %h:%p '-p' '22' 'j'"));
+    EXPECT_THAT(command.environment, testing::Not(testing::Contains("DISPLAY=:77")));
+}
+
+TEST(UpdateChecker, countsOnARealServer) {
+    if (const auto missing = SshServer::missingPiece()) GTEST_SKIP() << *missing;
+    const auto pair = KeyTools::generateEd25519Key("");
+    const SSHKeyEntry key{.privateKey = pair->privateKey, .publicKey = pair->publicKey};
+    const SshServer server(key.publicKey);
+    const HostEntry jump{.hostname = "127.0.0.1", .port = server.port(), .keyId = key.id};
+    HostEntry target = jump;
+    target.id = platform::Uuid::random();
+    target.jumpHostId = jump.id;
+    const VaultData vault{.hosts = {jump, target}, .keys = {key}};
+
+    const FreshSurroundings surroundings;
+    AgentManager agent(*surroundings);
+    agent.sync(vault.keys);
+    agent.queue().sync([] {});
+    auto command = UpdateChecker::counting(target, vault, agent);
+    command.path = server.clientFolder() + "/ssh";
+    for (std::string& entry : command.environment)
+        if (entry.starts_with("PATH=")) entry.insert(5, server.clientFolder() + ":");
+    const auto result = platform::HelperProgram::run(command, std::chrono::minutes(2));
+    EXPECT_GE(packages::countIn(result.output), 0) << result.output;
+}
