@@ -27,4 +27,13 @@ bool isMarkOrFormat(char32_t character);
 bool isLetter(char32_t character);
 bool isNumber(char32_t character);
 
+/// Whether text with this character may be read in another order than it is stored.
+constexpr bool mayReadRightToLeft(char32_t character) {
+    if (character < 0x590) return false;
+    const auto isIn = [&](char32_t first, char32_t last) { return first <= character && character <= last; };
+    return character < 0x900 || isIn(0xFB1D, 0xFDFF) || isIn(0xFE70, 0xFEFC) || isIn(0x10800, 0x10FFF) ||
+           isIn(0x1E800, 0x1EFFF) || character == 0x200F || character == 0x202B || character == 0x202E ||
+           character == 0x2067;
+}
+
 } // namespace platform

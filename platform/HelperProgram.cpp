@@ -94,7 +94,7 @@ HelperProgram::Result HelperProgram::run(const Command& command, Duration limit)
     int ends[2] = {-1, -1};
     if (pipe2(ends, O_CLOEXEC) != 0) return {.output = std::system_category().message(errno)};
     const Descriptor output(ends[0]);
-    HelperProgram program(command, Descriptor(ends[1]));
+    HelperProgram program(command, fileInMemory(command.input), Descriptor(ends[1]));
     if (program.startError_ != 0) return {.output = std::system_category().message(program.startError_)};
 
     Result result;
@@ -106,8 +106,12 @@ HelperProgram::Result HelperProgram::run(const Command& command, Duration limit)
     return result;
 }
 
-HelperProgram::HelperProgram(const Command& command, Descriptor output) {
-    const Descriptor input = fileInMemory(command.input);
+HelperProgram::HelperProgram(const Command& command)
+    : HelperProgram(command, fileInMemory(command.input), Descriptor()) {
+    if (process_) startGuard();
+}
+
+HelperProgram::HelperProgram(const Command& command, Descriptor input, Descriptor output) {
     if (!output) output = Descriptor(open("/dev/null", O_WRONLY | O_CLOEXEC));
     if (!input || !output) {
         startError_ = errno;
@@ -121,9 +125,20 @@ HelperProgram::HelperProgram(const Command& command, Descriptor output) {
     if (startError_ == 0) process_ = Descriptor(static_cast<int>(syscall(SYS_pidfd_open, leader_, 0)));
 }
 
+void HelperProgram::startGuard() {
+    int ends[2] = {-1, -1};
+    if (pipe2(ends, O_CLOEXEC) != 0) return;
+    lifeline_ = Descriptor(ends[1]);
+    const Command guard{.path = "/bin/sh",
+                        .arguments = {"-c", "read -r end; kill -s TERM -- \"$0\"", std::to_string(-leader_)},
+                        .environment = {}};
+    guard_.reset(new HelperProgram(guard, Descriptor(ends[0]), Descriptor()));
+}
+
 void HelperProgram::stop() {
     if (!process_) return;
     kill(leader_, SIGTERM);
+    guard_.reset(); // before the process number can be somebody else's
     if (!endsBefore(Clock::now() + 2s)) killSession();
     reap();
 }

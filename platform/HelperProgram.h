@@ -3,6 +3,7 @@
 #include "platform/Descriptor.h"
 #include "platform/Time.h"
 
+#include <memory>
 #include <string>
 #include <sys/types.h>
 #include <vector>
@@ -28,8 +29,9 @@ class HelperProgram {
     /// Runs a program to its end. Past the limit everything in its session is killed.
     static Result run(const Command& command, Duration limit);
 
-    /// Starts a program that works until it is stopped. When it doesn't start, it just isn't running.
-    explicit HelperProgram(const Command& command) : HelperProgram(command, Descriptor()) {}
+    /// Starts a program that works until it is stopped, or until this one ends, however that happens. When it
+    /// doesn't start, it just isn't running.
+    explicit HelperProgram(const Command& command);
     ~HelperProgram() { stop(); }
     HelperProgram(const HelperProgram&) = delete;
     HelperProgram& operator=(const HelperProgram&) = delete;
@@ -40,8 +42,9 @@ class HelperProgram {
     void stop();
 
   private:
-    HelperProgram(const Command& command, Descriptor output);
+    HelperProgram(const Command& command, Descriptor input, Descriptor output);
 
+    void startGuard();
     bool endsBefore(Instant deadline) const;
     void killSession() const;
     int reap();
@@ -49,6 +52,10 @@ class HelperProgram {
     pid_t leader_ = 0;   ///< of its session
     Descriptor process_; ///< open until the program is reaped
     int startError_ = 0;
+
+    // Another program ends this one as soon as nobody holds the pipe open any more.
+    Descriptor lifeline_;
+    std::unique_ptr<HelperProgram> guard_;
 };
 
 } // namespace platform

@@ -24,7 +24,6 @@ struct BidiRowLayout {
     /// One for each column; both columns of a wide character lead to its first.
     std::vector<std::int64_t> visualToLogicalCol;
     BidiDirection baseDirection = BidiDirection::leftToRight;
-    std::int64_t paragraphRevision = 0;
 
     bool operator==(const BidiRowLayout&) const = default;
 };

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "engine/frames/BidiParagraphs.h"
 #include "engine/frames/FrameViewState.h"
 #include "engine/frames/TerminalSnapshot.h"
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace cobaltine {
@@ -26,12 +28,16 @@ class SnapshotUpdate {
     /// Follows each copy.
     void finish(const FrameViewState& viewState);
 
+    /// How a row is read as it stands in the terminal now. Takes the terminal's lock to copy its text.
+    std::shared_ptr<const BidiRowLayout> rowLayout(Terminal& terminal, std::int64_t row);
+
   private:
     using Row = TerminalSnapshot::Row;
     /// What happened to a row of the view in this update.
     struct Change {
         bool isCopied = false;
-        bool isChanged = false; ///< in any way
+        std::optional<std::size_t> waitsForParagraph; ///< its number
+        bool isChanged = false;                       ///< in any way
     };
 
     void copyArena(const CellArena& source);
@@ -40,8 +46,11 @@ class SnapshotUpdate {
     void copyGeometry(const Terminal& terminal);
     void matchRowCount(const Buffer& buffer);
     Change copyRow(Row& row, const BufferLine& line);
+    void copyParagraphs(const Terminal& terminal, BidiHostPolicy policy);
+    bool followParagraph(std::size_t index, std::uint64_t revision);
     void copyCursor(const Terminal& terminal);
 
+    void layOutParagraphs();
     void buildContext(const FrameViewState& viewState);
     void reviseRows();
 
@@ -50,6 +59,15 @@ class SnapshotUpdate {
     bool appearanceChanged_ = true;
     bool textBlinkChanged_ = false;
     std::uint64_t lastRevision_ = 0;
+
+    BidiParagraphs paragraphs_; ///< that wait to be laid out
+    /// The order of a line that was in view before, for the row where it is shown now.
+    struct KnownLayout {
+        BufferLine::RenderIdentity line = 0;
+        std::uint64_t paragraphRevision = 0;
+        std::shared_ptr<const BidiRowLayout> layout;
+    };
+    std::vector<KnownLayout> knownLayouts_;
 
     std::shared_ptr<CellArena> arena_; ///< what the rows' cells are packed against
     /// Rows that are out of view, to be used again. They keep their cells, but no images.

@@ -136,6 +136,11 @@ std::optional<std::int64_t> TerminalRenderOwner::visualColumn(std::int64_t absol
     });
 }
 
+std::shared_ptr<const BidiRowLayout> TerminalRenderOwner::rowLayout(std::int64_t absoluteRow) {
+    return state_->withRenderState(
+        [&](TerminalRenderSession& session) { return session.rowLayout(absoluteRow); });
+}
+
 // ---- Output
 
 std::optional<bool> TerminalRenderOwner::feed(Bytes bytes) {

@@ -105,7 +105,11 @@ class TerminalRenderOwner {
     /// Rows of the view from `start` up to, but without, `end`.
     std::vector<std::string> visibleRowsText(std::int64_t start, std::int64_t end);
     TerminalViewStateSnapshot terminalStateSnapshot();
+    /// Of the last snapshot.
     std::optional<std::int64_t> visualColumn(std::int64_t absoluteRow, std::int64_t logicalColumn);
+    /// The order in which a row is read as it stands in the terminal now, for keys and clicks. None when it
+    /// is shown as it is stored; a view that never reorders text doesn't ask.
+    std::shared_ptr<const BidiRowLayout> rowLayout(std::int64_t absoluteRow);
 
     enum class PromptDirection : std::uint8_t { previous, next };
     std::optional<std::int64_t> semanticPromptRow(PromptDirection direction);

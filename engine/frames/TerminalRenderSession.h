@@ -31,6 +31,9 @@ class TerminalRenderSession {
     std::optional<PreparedFrame> prepare(const FramePreparationRequest& request,
                                          TerminalRenderMailbox& mailbox);
     void updateSnapshot(const FrameViewState& viewState);
+    std::shared_ptr<const BidiRowLayout> rowLayout(std::int64_t row) {
+        return update_.rowLayout(*terminal, row);
+    }
     const TerminalSnapshot& snapshot() const { return update_.snapshot(); }
 
   private:

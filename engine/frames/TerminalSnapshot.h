@@ -50,7 +50,7 @@ class TerminalSnapshot {
         BufferLine line;
         std::optional<BufferLine::RenderIdentity> sourceIdentity; ///< of the line copied last
         std::uint64_t sourceGeneration = 0;
-        std::int64_t bidiParagraphRevision = 0;
+        std::uint64_t bidiParagraphRevision = 0;         ///< 0 without right-to-left text
         std::shared_ptr<const BidiRowLayout> bidiLayout; ///< none for a row that is shown as it is stored
         std::vector<TerminalImage> images;
         bool hasBlinkingText = false;

@@ -3,9 +3,11 @@
 #include "engine/model/Buffer.h"
 #include "engine/model/CellStores.h"
 #include "engine/model/Identity.h"
+#include "platform/Characters.h"
 #include "platform/Check.h"
 #include "platform/Log.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 
@@ -313,6 +315,28 @@ void BufferLine::copySnapshot(const BufferLine& source, const std::shared_ptr<Ce
     setSemanticHardContinuationGroup({});
     images_.clear();
     noteContentChange();
+}
+
+bool BufferLine::holdsRightToLeft() const {
+    using Kind = PackedCell::Kind;
+    constexpr std::uint32_t firstCharacter = 0x590;
+    const std::span<const PackedCell> used =
+        cells().subspan(static_cast<std::size_t>(std::min(usedStart_, count_)),
+                        static_cast<std::size_t>(std::max<std::int64_t>(0, usedLength_ - usedStart_)));
+    // Most text lies below, and is passed over in steps of several cells.
+    std::uint32_t suspects = 0;
+    for (const PackedCell cell : used) {
+        const auto text = static_cast<std::uint32_t>(cell.raw & PackedCell::textMask);
+        const std::uint32_t kind = text & 3;
+        suspects |= static_cast<std::uint32_t>(kind == static_cast<std::uint32_t>(Kind::cluster)) |
+                    (static_cast<std::uint32_t>(kind == static_cast<std::uint32_t>(Kind::scalar)) &
+                     static_cast<std::uint32_t>(text >= firstCharacter << PackedCell::valueShift));
+    }
+    if (suspects == 0) return false;
+    return std::ranges::any_of(used, [&](PackedCell cell) {
+        if (cell.kind() != Kind::cluster) return platform::mayReadRightToLeft(arena_->leadingScalar(cell));
+        return std::ranges::any_of(arena_->clusterScalars(cell), platform::mayReadRightToLeft);
+    });
 }
 
 void BufferLine::rebind(const std::shared_ptr<CellArena>& arena) {

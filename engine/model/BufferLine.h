@@ -180,6 +180,12 @@ class BufferLine {
         if (wrapped != isWrapped()) setWrapCause(wrapped ? WrapCause::soft : WrapCause::none);
     }
 
+    /// Whether the text may be read in another order than it is stored. Each text is looked at once.
+    bool mayReadRightToLeft() const {
+        const std::uint64_t seen = generation_ << 1;
+        if ((rightToLeftMemo_ | 1) != (seen | 1)) rightToLeftMemo_ = seen | (holdsRightToLeft() ? 1 : 0);
+        return (rightToLeftMemo_ & 1) != 0;
+    }
     const BidiPresentationState& bidiState() const { return bidi_; }
     void setBidiState(const BidiPresentationState& state) {
         if (state != bidi_) noteContentChange();
@@ -233,6 +239,7 @@ class BufferLine {
         usedLength_ = std::max(usedLength_, range.end);
     }
     void blankWidePair(std::int64_t column);
+    bool holdsRightToLeft() const;
     void moveCells(std::int64_t from, std::int64_t to, std::int64_t count);
     void setMarks(std::vector<SemanticMark> marks);
     void shiftSemanticMarks(Shift shift);
@@ -256,6 +263,8 @@ class BufferLine {
     std::optional<std::uint64_t> continuationGroup_;
     std::shared_ptr<CellArena> arena_;
     RenderIdentity identity_;
+    mutable std::uint64_t rightToLeftMemo_ =
+        ~std::uint64_t{0};    ///< a generation, and in the last bit its answer
     Buffer* owner_ = nullptr; ///< whose ring the line lives in; lines there die with the buffer
 };
 

@@ -43,6 +43,11 @@ bool TerminalLock::isHeldByCurrentThread() const {
     return owner_ == platform::currentThreadId();
 }
 
+std::int64_t TerminalLock::waiters() const {
+    std::lock_guard guard(mutex_);
+    return waiters_;
+}
+
 void TerminalLock::preconditionLocked() const {
     CHECK(isHeldByCurrentThread());
 }

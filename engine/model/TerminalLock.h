@@ -31,6 +31,8 @@ class TerminalLock {
     }
 
     bool isHeldByCurrentThread() const;
+    /// How many callers wait for the lock at this moment.
+    std::int64_t waiters() const;
 
     /// Stops the program unless the calling thread holds the lock.
     void preconditionLocked() const;

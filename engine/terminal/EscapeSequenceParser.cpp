@@ -28,11 +28,6 @@ void logSignpost(const char* edge, std::uint64_t id) {
 
 } // namespace
 
-void EscapeSequenceParser::reset() {
-    resetsAfterFeed_ = isParsing_;
-    if (!isParsing_) *this = EscapeSequenceParser(osc_.maximumBytes());
-}
-
 EscapeSequenceParser::TextRun EscapeSequenceParser::scanLongText(const std::uint8_t* text, std::size_t size) {
     const auto count = static_cast<std::int64_t>(size);
     std::int64_t ascii = ByteScan::firstUnprintableByte(text, count, 0);

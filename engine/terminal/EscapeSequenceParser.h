@@ -45,15 +45,13 @@ concept ParserHandler = requires(Handler& handler, Bytes text, std::size_t ascii
 /// Takes a stream of bytes apart into text, controls, sequences and strings, without knowing what they mean.
 ///
 /// The stream may be cut anywhere between two feeds: the handler hears the same. From inside a call it may
-/// feed the parser again, which begins and ends on its own, or reset it, which takes effect after the feed.
+/// feed the parser again, which begins and ends on its own.
 class EscapeSequenceParser {
   public:
     explicit EscapeSequenceParser(std::int64_t maximumOscBytes) : osc_(maximumOscBytes) {}
 
     template <ParserHandler Handler>
     void parse(Bytes bytes, Handler& handler);
-
-    void reset();
 
   private:
     static constexpr std::uint8_t escapeByte = 0x1B;
@@ -140,7 +138,6 @@ class EscapeSequenceParser {
 
     ParserState state_ = ParserState::ground;
     bool isParsing_ = false;
-    bool resetsAfterFeed_ = false;
     bool feedEndedInString_ = false; ///< amid its text, so that the next byte is text as well
     bool hasTooManyParameters_ = false;
     CutCharacter cut_;
@@ -172,7 +169,6 @@ void EscapeSequenceParser::parse(Bytes bytes, Handler& handler) {
     }
     isParsing_ = false;
     if (isProfiled_) endSignpost(signpost);
-    if (resetsAfterFeed_) reset();
 }
 
 /// Goes on with what the last feed cut in two.

@@ -39,21 +39,38 @@ std::optional<Rectangle> rectangle(const Terminal& terminal, const CsiParameters
         .columns = {std::min(left, terminal.cols() - 1), std::min(last, terminal.cols() - 1) + 1}};
 }
 
-/// Changes every cell of the rectangle.
-template <typename Change>
-void forEachCell(Terminal& terminal, const std::optional<Rectangle>& area, Change change) {
-    if (!area) return;
+/// Cells of one row to be written over. What a wide character keeps outside the range becomes blank.
+std::span<PackedCell> cellsToReplace(Terminal& terminal, std::int64_t row, ColumnRange columns) {
     Buffer& buffer = terminal.buffer();
-    for (std::int64_t row = area->rows.first; row <= area->rows.last; ++row) {
-        PackedCell* cells = buffer.lines()[buffer.yBase() + row].edit(area->columns);
-        std::for_each_n(cells, area->columns.end - area->columns.start, change);
-    }
+    BufferLine& line = buffer.lines()[buffer.yBase() + row];
+    line.clearWidePair(columns.start);
+    line.clearWidePair(columns.end);
+    return {line.edit(columns), static_cast<std::size_t>(columns.end - columns.start)};
 }
 
 void fillRectangle(Terminal& terminal, const std::optional<Rectangle>& area, char32_t character) {
+    if (!area) return;
     const PackedCell fill = PackedCell::decorated({.attribute = terminal.pen.styleID})
                                 .withText(PackedCell::Kind::scalar, character, WidthState::narrow);
-    forEachCell(terminal, area, [&](PackedCell& cell) { cell = fill; });
+    for (std::int64_t row = area->rows.first; row <= area->rows.last; ++row)
+        std::ranges::fill(cellsToReplace(terminal, row, area->columns), fill);
+}
+
+/// Keeps what cells have besides their text. A wide character is protected as a whole or not at all.
+void eraseUnprotected(Terminal& terminal, const std::optional<Rectangle>& area) {
+    if (!area) return;
+    const bool alsoProtected = terminal.modes.characterProtectionMode == CharacterProtectionMode::iso;
+    const auto isErased = [&](PackedCell cell) { return alsoProtected || !cell.isProtected(); };
+    const auto [start, end] = area->columns;
+    Buffer& buffer = terminal.buffer();
+    for (std::int64_t row = area->rows.first; row <= area->rows.last; ++row) {
+        BufferLine& line = buffer.lines()[buffer.yBase() + row];
+        if (isErased(line[start])) line.clearWidePair(start);
+        if (isErased(line[end - 1])) line.clearWidePair(end);
+        for (PackedCell& cell : std::span(line.edit(area->columns), static_cast<std::size_t>(end - start)))
+            if (isErased(cell))
+                cell = line.arena()->replacingScalars(cell, U" ", WidthState::narrow).value_or(cell);
+    }
 }
 
 /// Control characters must not get into cells, from where they reach the clipboard.
@@ -106,12 +123,14 @@ void csiCopyRectangularArea(Terminal& terminal, const CsiParameters& parameters,
     for (std::int64_t row = from->rows.first; row <= from->rows.last; ++row) {
         const auto cells = buffer.lines()[buffer.yBase() + row].cells().subspan(
             static_cast<std::size_t>(from->columns.start), static_cast<std::size_t>(width));
-        copied.emplace_back(cells.begin(), cells.end());
+        std::vector<PackedCell>& copy = copied.emplace_back(cells.begin(), cells.end());
+        if (copy.front().isSpacerTail()) copy.front() = copy.front().withoutText();
+        if (copy.back().isWide()) copy.back() = copy.back().withoutText();
     }
     std::int64_t row = top;
     for (const std::vector<PackedCell>& cells : copied) {
         if (row >= terminal.rows()) break;
-        std::ranges::copy(cells, buffer.lines()[buffer.yBase() + row++].edit({left, left + width}));
+        std::ranges::copy(cells, cellsToReplace(terminal, row++, {left, left + width}).begin());
     }
 }
 
@@ -139,12 +158,7 @@ void csiOpenBrace(Terminal& terminal, const CsiParameters& parameters, std::stri
         terminal.logInfo("CSI # { not implemented - XTPUSHSGR with " + parameterList(parameters));
         return;
     }
-    const bool alsoProtected = terminal.modes.characterProtectionMode == CharacterProtectionMode::iso;
-    CellArena& arena = *terminal.buffer().cellArena();
-    forEachCell(terminal, rectangle(terminal, parameters, 0), [&](PackedCell& cell) {
-        if (!cell.isProtected() || alsoProtected)
-            cell = arena.replacingScalars(cell, U" ", WidthState::narrow).value_or(cell);
-    });
+    eraseUnprotected(terminal, rectangle(terminal, parameters, 0));
 }
 
 /// DECIC

@@ -63,16 +63,14 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// The one that the terminal was made with.
     CursorStyle defaultCursorStyle() const { return defaultCursorStyle_; }
 
-    // ---- What a program writes
-    // -------------------------------------------------------------------------------
+    // Input.
 
     void parse(Bytes bytes);
     void feed(std::string_view text) {
         parse({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
     }
 
-    // ---- What the program gets back
-    // --------------------------------------------------------------------------
+    // Answers.
 
     /// A reply that begins with a control sequence introducer, in the form that the program chose.
     void sendCsi(std::string_view rest);
@@ -87,8 +85,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void reportTerminalVisibility();
     std::optional<Position> updatePressure(std::int64_t stage, float pressure);
 
-    // ---- Size
-    // ------------------------------------------------------------------------------------------------
+    // Size.
 
     std::int64_t cols() const { return cols_; }
     std::int64_t rows() const { return rows_; }
@@ -101,8 +98,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void resize(Size size, std::optional<CellSize> committedCellSize = {});
     void updatePixelGeometry(CellSize cell);
 
-    // ---- The two screens
-    // -------------------------------------------------------------------------------------
+    // The two screens.
 
     Buffer& buffer() { return *buffer_; }
     const Buffer& buffer() const { return *buffer_; }
@@ -125,8 +121,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void clearScrollback();
     void changeScrollback(std::optional<std::int64_t> lines);
 
-    // ---- What changed since somebody last drew it
-    // ------------------------------------------------------------
+    // Changes since somebody last drew it.
 
     /// Rows of the screen. The end may be one past the last row.
     std::optional<RowRange> getUpdateRange();
@@ -143,8 +138,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// A picture of the screen for any thread. Takes the lock itself.
     TerminalRenderSnapshot makeRenderSnapshot(RenderSnapshotScope scope);
 
-    // ---- Colours
-    // ---------------------------------------------------------------------------------------------
+    // Colours.
 
     std::optional<Color> paletteColor(std::int64_t index) const;
     void installPalette(std::span<const Color> colors);
@@ -154,8 +148,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void setBackgroundColor(const Color& color);
     void setCursorColor(const std::optional<Color>& color);
 
-    // ---- Switches that more than one place must hear of
-    // ------------------------------------------------------
+    // Switches that more than one place must hear of.
 
     void setInsertMode(bool on);
     void setCharacterProtection(bool on);
@@ -173,24 +166,20 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void setIconTitle(std::string_view title) { setIconTitle(std::make_shared<const std::string>(title)); }
     KittyKeyboardFlags keyboardEnhancementFlags() const;
 
-    // ---- Starting over
-    // ---------------------------------------------------------------------------------------
+    // Starting over.
 
     void setup(bool isReset);
     void resetToInitialState();
 
-    // ---- Synchronized output
-    // ---------------------------------------------------------------------------------
+    // Synchronized output.
 
     void beginSynchronizedOutput();
     void endSynchronizedOutput();
     void expireSynchronizedOutput() { endSynchronizedOutput(); }
     void synchronizedOutputWatchdogFired(std::uint64_t generation);
 
-    // ---- For the control functions
-    // ---------------------------------------------------------------------------
+    // For the control functions.
 
-    void resetParser() { parser_.reset(); }
     void activateNormalBuffer(bool clearAlt);
     void activateAltBuffer(const Attribute& fill, bool clearPointerShapes);
     /// The number of a style; tries to make room when there is none.
@@ -211,8 +200,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// A line about input that means nothing here, for whoever looks for a fault.
     void logInfo(std::string_view message) const;
 
-    // ---- State, in groups
-    // ------------------------------------------------------------------------------------
+    // State, in groups.
 
     TerminalModes modes;
     Pen pen;
