@@ -72,6 +72,10 @@ void VaultStore::scheduleSync(platform::Duration delay) {
     pendingSync_.arm(platform::Clock::now() + delay);
 }
 
+void VaultStore::followSyncSettings() {
+    scheduleSync(0s);
+}
+
 SyncState::Kind VaultStore::stateBetweenSyncs() const {
     if (account()) return SyncState::Kind::idle;
     const bool lacksAccount = settings_[setting::syncEnabled] && !(local_ && local_->email);

@@ -83,8 +83,14 @@ void VaultStore::persist(Change change) {
         if (change == Change::edit) local_->dirty = true;
         saved = writeLocalFile();
     }
-    if (saved) return;
+    if (saved) return dismissError();
     lastError_ = "Не удалось сохранить хранилище: " + saved.error().description();
+    changed.notify();
+}
+
+void VaultStore::dismissError() {
+    if (!lastError_) return;
+    lastError_.reset();
     changed.notify();
 }
 

@@ -66,8 +66,10 @@ class VaultStore {
     /// Empty unless the vault is unlocked.
     const VaultData& data() const { return data_; }
     const SyncState& syncState() const { return syncState_; }
-    /// Why the vault could not be read or saved, for the user.
+    /// Why the vault could not be read or saved, for the user, until it is saved.
     const std::optional<std::string>& lastError() const { return lastError_; }
+    /// The user has read it. The next failure brings one back.
+    void dismissError();
     /// After any of the above has changed.
     platform::Notifier<> changed;
 
@@ -103,6 +105,8 @@ class VaultStore {
     /// Ends when the sync has. While another one runs nothing starts, but one more follows soon.
     QCoro::Task<> syncNow();
     bool isSyncing() const { return isSyncing_; }
+    /// To be called when the person has changed whether or where to synchronise.
+    void followSyncSettings();
 
     // Edits. Each is saved at once and synchronised soon; while the vault is not open they do nothing.
 
