@@ -293,8 +293,12 @@ int AppStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const 
     case PM_FocusFrameHMargin:
     case PM_FocusFrameVMargin: return focusRingMargin;
     case PM_TextCursorWidth: return 2;
-    default: return QProxyStyle::pixelMetric(metric, option, widget);
+    case PM_DefaultFrameWidth: // the text must not cover the round corners
+        if (widget && widget->inherits("QPlainTextEdit")) return 4;
+        break;
+    default: break;
     }
+    return QProxyStyle::pixelMetric(metric, option, widget);
 }
 
 int AppStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

@@ -10,7 +10,7 @@ namespace tidewell {
 
 namespace {
 
-constexpr int padding = 15;
+constexpr int padding = 14;
 constexpr int signGap = 8;
 constexpr int edge = 3;
 

@@ -2,10 +2,29 @@
 
 #include "app/shell/AppStyle.h"
 
-#include <QPlainTextEdit>
 #include <QVBoxLayout>
 
 namespace tidewell {
+
+namespace {
+
+class TextInput final : public QPlainTextEdit {
+  public:
+    using QPlainTextEdit::QPlainTextEdit;
+
+  private:
+    // The border shows the focus.
+    void focusInEvent(QFocusEvent* event) override {
+        QPlainTextEdit::focusInEvent(event);
+        update();
+    }
+    void focusOutEvent(QFocusEvent* event) override {
+        QPlainTextEdit::focusOutEvent(event);
+        update();
+    }
+};
+
+} // namespace
 
 FormField::FormField(const QString& name, QWidget* input, QWidget* parent)
     : QWidget(parent),
@@ -26,10 +45,7 @@ FormField::FormField(const QString& name, QWidget* input, QWidget* parent)
     column->addWidget(error_);
 
     auto* text = qobject_cast<QPlainTextEdit*>(input);
-    if (text)
-        text->document()->setDocumentMargin(10);
-    else
-        setFixedHeight(height);
+    if (!text) setFixedHeight(height);
 
     const auto clear = [this] { setError({}); };
     if (auto* line = qobject_cast<QLineEdit*>(input)) connect(line, &QLineEdit::textChanged, this, clear);
@@ -48,6 +64,14 @@ void FormField::setError(const QString& error) {
     error_->setText(error);
     input_->setAccessibleDescription(error);
     setInvalid(*input_, !error.isEmpty());
+}
+
+QPlainTextEdit* makeTextInput(const std::string& text, int height) {
+    auto* input = new TextInput(QString::fromStdString(text));
+    input->setFixedHeight(height);
+    input->setTabChangesFocus(true);
+    input->document()->setDocumentMargin(7);
+    return input;
 }
 
 QLineEdit* makePasswordInput() {

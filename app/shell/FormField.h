@@ -4,7 +4,7 @@
 
 #include <QComboBox>
 #include <QLineEdit>
-#include <QWidget>
+#include <QPlainTextEdit>
 
 namespace tidewell {
 
@@ -25,6 +25,9 @@ class FormField final : public QWidget {
     QWidget* input_;
     Label* error_;
 };
+
+/// A field of several lines, of this height. Tab leads out of it.
+QPlainTextEdit* makeTextInput(const std::string& text, int height);
 
 /// A field for a secret. Nothing of it stays in undo lists or suggestions.
 QLineEdit* makePasswordInput();

@@ -1,10 +1,9 @@
 #include "app/shell/Panel.h"
 
+#include "app/shell/ScrollArea.h"
 #include "app/shell/Tile.h"
 
 #include <QKeyEvent>
-#include <QScrollArea>
-#include <QScrollBar>
 
 namespace tidewell {
 
@@ -34,17 +33,10 @@ Panel::Panel(const QString& title, int width)
     header->addWidget(cross);
 
     auto* sheet = new QWidget;
-    content_->setContentsMargins(side, 4, side, 12);
+    content_->setContentsMargins(side, 4, side, 0);
     content_->setSpacing(0);
     sheet->setLayout(content_);
-    sheet->setAutoFillBackground(false);
-    scroll_->setWidget(sheet);
-    scroll_->setWidgetResizable(true);
-    scroll_->setFrameShape(QFrame::NoFrame);
-    scroll_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll_->setFocusPolicy(Qt::NoFocus);
-    scroll_->viewport()->setAutoFillBackground(false);
-    sheet->setAutoFillBackground(false); // setWidget has switched it on
+    makePlain(*scroll_, sheet);
 
     buttons_->setContentsMargins(side, 0, side, 0);
     buttons_->setSpacing(8);
@@ -60,8 +52,13 @@ Panel::Panel(const QString& title, int width)
     buttons_->addStrut(footerHeight);
 }
 
-void Panel::setEdge(const QColor& color) {
+void Panel::setEdge(Color color) {
     edge_ = color;
+    update();
+}
+
+void Panel::setEdge(std::string_view serverColor) {
+    serverEdge_ = serverColor;
     update();
 }
 
@@ -93,15 +90,11 @@ void Panel::addCancel() {
     connect(&addButton(tr("Отмена")), &Button::clicked, this, [this] { cancel(); });
 }
 
-void Panel::close() {
-    if (const auto tell = std::exchange(closed, nullptr)) tell();
-}
-
 void Panel::paintEvent(QPaintEvent*) {
     const ThemeColors& colors = AppTheme::colors();
     QPainter painter(this);
-    paintTile(painter, rect(),
-              {colors.panel, colors.panel, edge_.value_or(colors.accent), edgeHeight, size::panelRadius});
+    const QColor& edge = serverEdge_ ? colors.server(*serverEdge_) : colors.*edge_;
+    paintTile(painter, rect(), {colors.panel, colors.panel, edge, edgeHeight, size::panelRadius});
     painter.fillRect(0, height() - edgeHeight - footerHeight, width(), 1, colors.line);
 }
 

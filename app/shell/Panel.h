@@ -2,9 +2,9 @@
 
 #include "app/shell/Button.h"
 #include "app/shell/Label.h"
+#include "app/shell/Sheet.h"
 
 #include <QVBoxLayout>
-#include <functional>
 
 class QScrollArea;
 
@@ -13,21 +13,17 @@ namespace tidewell {
 /// A sheet over the page: title, content, and buttons that always show. Only what is between them scrolls.
 ///
 /// Return presses the main button, Escape cancels.
-class Panel : public QWidget {
+class Panel : public Sheet {
   public:
     explicit Panel(const QString& title, int width = 672);
 
-    /// Once, after the panel is done with. Its owner removes it.
-    std::function<void()> closed;
-
-    void setEdge(const QColor& color);
-    int preferredWidth() const { return width_; }
-    /// What the panel would like to have, in this width.
-    int preferredHeight(int width) const;
-    /// From the top of what it covers. None puts it near the middle.
-    virtual std::optional<int> preferredTop() const { return std::nullopt; }
-    /// Where one starts typing.
-    virtual QWidget* firstInput() const { return main_; }
+    using Color = QColor ThemeColors::*;
+    void setEdge(Color color);
+    /// In the colour of a server.
+    void setEdge(std::string_view serverColor);
+    int preferredWidth() const override { return width_; }
+    int preferredHeight(int width) const override;
+    QWidget* firstInput() const override { return main_; }
 
     /// What the main button and Escape do, unless something better is known.
     virtual void accept() { close(); }
@@ -39,14 +35,14 @@ class Panel : public QWidget {
     Button& addButton(const QString& text);
     void addCancel();
     void setTitle(const QString& title);
-    void close();
 
     void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
   private:
     const int width_;
-    std::optional<QColor> edge_;
+    Color edge_ = &ThemeColors::accent;
+    std::optional<std::string> serverEdge_;
     Label* title_;
     QScrollArea* scroll_;
     QVBoxLayout* content_;

@@ -1,8 +1,11 @@
 #include "app/shell/PanelLayer.h"
 
+#include "app/shell/AppTheme.h"
+
 #include <QApplication>
 #include <QEvent>
 #include <QPainter>
+#include <algorithm>
 
 namespace tidewell {
 
@@ -11,43 +14,44 @@ PanelLayer::PanelLayer(QWidget& page, QWidget* parent) : QWidget(parent), page_(
     hide();
 }
 
-void PanelLayer::open(std::unique_ptr<Panel> owned) {
-    Panel* panel = owned.release();
+void PanelLayer::open(std::unique_ptr<Sheet> owned, std::function<void()> afterwards) {
+    Sheet* sheet = owned.release();
     const QPointer<QWidget> focus = window()->focusWidget();
     below().setEnabled(false);
-    open_.push_back({panel, focus});
-    panel->setParent(this);
-    panel->closed = [this, panel] { remove(panel); };
+    open_.push_back({sheet, focus, std::move(afterwards)});
+    sheet->setParent(this);
+    sheet->closed = [this, sheet] { remove(sheet); };
     place();
     show();
     raise();
-    panel->show();
-    if (QWidget* first = panel->firstInput()) first->setFocus(Qt::OtherFocusReason);
+    sheet->show();
+    if (QWidget* first = sheet->firstInput()) first->setFocus(Qt::OtherFocusReason);
 }
 
-void PanelLayer::remove(Panel* panel) {
-    const auto place = std::ranges::find(open_, panel, &Open::panel);
+void PanelLayer::remove(Sheet* sheet) {
+    const auto place = std::ranges::find(open_, sheet, &Open::sheet);
     if (place == open_.end()) return;
-    const QPointer<QWidget> focus = place->focusBefore;
+    const Open closed = std::move(*place);
     open_.erase(place);
-    panel->hide();
-    panel->deleteLater();
+    sheet->hide();
+    sheet->deleteLater();
     below().setEnabled(true);
     if (open_.empty()) hide();
-    if (focus) focus->setFocus(Qt::OtherFocusReason);
+    if (closed.focusBefore) closed.focusBefore->setFocus(Qt::OtherFocusReason);
+    if (closed.afterwards) closed.afterwards();
 }
 
 void PanelLayer::closeAll() {
-    while (Panel* panel = top()) remove(panel);
+    while (!open_.empty()) remove(open_.back().sheet);
 }
 
 void PanelLayer::place() {
     setGeometry(parentWidget()->rect());
     for (const Open& open : open_) {
-        const int width = std::min(open.panel->preferredWidth(), this->width() - 32);
-        const int height = std::min(open.panel->preferredHeight(width), this->height() - 16);
-        const int top = open.panel->preferredTop().value_or((this->height() - height) * 2 / 5);
-        open.panel->setGeometry((this->width() - width) / 2, top, width, height);
+        const int width = std::min(open.sheet->preferredWidth(), this->width() - 32);
+        const int height = std::min(open.sheet->preferredHeight(width), this->height() - 16);
+        const int top = open.sheet->preferredTop().value_or((this->height() - height) * 2 / 5);
+        open.sheet->setGeometry((this->width() - width) / 2, top, width, height);
     }
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shell/Panel.h"
+#include "app/shell/Sheet.h"
 
 #include <QPointer>
 #include <memory>
@@ -15,9 +15,10 @@ class PanelLayer final : public QWidget {
     /// Covers the parent. The page is what gets disabled.
     PanelLayer(QWidget& page, QWidget* parent);
 
-    void open(std::unique_ptr<Panel> panel);
+    /// Calls back once the sheet is gone, however that comes.
+    void open(std::unique_ptr<Sheet> sheet, std::function<void()> afterwards = nullptr);
     void closeAll();
-    Panel* top() const { return open_.empty() ? nullptr : open_.back().panel; }
+    bool isEmpty() const { return open_.empty(); }
 
   protected:
     void paintEvent(QPaintEvent* event) override;
@@ -26,12 +27,13 @@ class PanelLayer final : public QWidget {
 
   private:
     struct Open {
-        Panel* panel;
+        Sheet* sheet;
         QPointer<QWidget> focusBefore;
+        std::function<void()> afterwards;
     };
 
-    void remove(Panel* panel);
-    QWidget& below() { return open_.empty() ? page_ : *open_.back().panel; }
+    void remove(Sheet* sheet);
+    QWidget& below() { return open_.empty() ? page_ : *open_.back().sheet; }
     void place();
 
     QWidget& page_;

@@ -4,6 +4,7 @@
 #include "platform/Notifier.h"
 
 #include <optional>
+#include <string>
 #include <utility>
 
 namespace tidewell {
@@ -26,6 +27,10 @@ class UIState {
         change(editingSnippet_, std::move(snippet));
     }
 
+    /// A line about what was just done, until it is closed or the next one comes.
+    const std::string& notice() const { return notice_; }
+    void setNotice(std::string notice) { change(notice_, std::move(notice)); }
+
     platform::Notifier<> changed;
 
   private:
@@ -39,6 +44,7 @@ class UIState {
     Page page_ = Page::servers;
     bool quickConnect_ = false;
     std::optional<SnippetEntry> editingSnippet_;
+    std::string notice_;
 };
 
 } // namespace tidewell

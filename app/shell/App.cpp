@@ -1,0 +1,91 @@
+#include "app/shell/App.h"
+
+#include "app/shell/ActivityWatch.h"
+#include "app/shell/ColorScheme.h"
+#include "app/shell/MainWindow.h"
+#include "app/shell/OrderlyQuit.h"
+#include "app/shell/SingleInstance.h"
+#include "app/shell/Translations.h"
+#include "app/shell/WindowActivation.h"
+#include "app/vault/InterfaceTest.h"
+#include "platform/qt/MainQueue.h"
+
+#include <QApplication>
+
+namespace tidewell {
+
+namespace {
+
+/// Everything that lives as long as the program.
+class App {
+  public:
+    explicit App(const Surroundings& surroundings)
+        : settings_(surroundings.settingsFile),
+          theme_(settings_),
+          agent_(surroundings),
+          store_(surroundings, settings_, {.mainQueue = mainQueue_, .http = http_, .agent = agent_}),
+          sessions_(store_, agent_, mainQueue_),
+          pings_(surroundings, store_, mainQueue_),
+          updates_(surroundings, store_, agent_, mainQueue_),
+          activity_(store_),
+          keyTools_(surroundings.askpassProgram) {
+        sessions_.onConnected = [this](const HostEntry& host) {
+            pings_.probe(host);
+            updates_.check(host);
+        };
+        const auto followScheme = [this] {
+            if (const auto isDark = scheme_.isDark()) theme_.setSystemIsDark(*isDark);
+        };
+        subscriptions_ = {scheme_.changed.subscribe(followScheme),
+                          theme_.changed.subscribe([this] { sessions_.applyAppearance(); })};
+        theme_.apply();
+    }
+
+    VaultStore& store() { return store_; }
+    AgentManager& agent() { return agent_; }
+
+    Workspace::Tools tools() { return {store_, sessions_, ui_, pings_, updates_, keyTools_}; }
+
+  private:
+    platform::Settings settings_;
+    AppTheme theme_;
+    ColorScheme scheme_;
+    const std::shared_ptr<platform::Queue> mainQueue_ = std::make_shared<platform::MainQueue>();
+    platform::HttpClient http_;
+    AgentManager agent_;
+    VaultStore store_;
+    TerminalSessions sessions_;
+    PingMonitor pings_;
+    UpdateChecker updates_;
+    ActivityWatch activity_;
+    UIState ui_;
+    KeyTools keyTools_;
+    std::vector<platform::Subscription> subscriptions_;
+};
+
+int show(const Surroundings& surroundings, SingleInstance* instance, const InterfaceTest* test) {
+    App app(surroundings);
+    const OrderlyQuit quit([&] { app.agent().stop(); });
+    if (test) test->prepare(app.store());
+    MainWindow window(app.tools());
+    if (instance) instance->onFurtherStart([&](const LaunchToken& token) { bringToFront(window, token); });
+    window.show();
+    return QApplication::exec();
+}
+
+} // namespace
+
+int runApp(int argc, char** argv) {
+    const QApplication application(argc, argv);
+    QApplication::setApplicationName(QStringLiteral("tidewell"));
+    QApplication::setApplicationDisplayName(QStringLiteral("Tidewell"));
+    QApplication::setDesktopFileName(QStringLiteral("tidewell"));
+    installTranslations();
+    if (const auto test = InterfaceTest::ifAsked()) return show(test->surroundings(), nullptr, test.get());
+
+    const Surroundings surroundings = Surroundings::ofThePerson();
+    auto instance = SingleInstance::take(surroundings);
+    return instance ? show(surroundings, &*instance, nullptr) : instance.error();
+}
+
+} // namespace tidewell

@@ -1,0 +1,137 @@
+#include "app/shell/EntryList.h"
+
+#include "app/shell/Tile.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+#include <QVBoxLayout>
+#include <set>
+
+namespace tidewell {
+
+/// Return or a click opens the editor; the buttons do the rest.
+class EntryList::Entry final : public QAbstractButton {
+  public:
+    Entry(const platform::Uuid& id, EntryList& list)
+        : name_(new Label({}, TextSize::body, Weight::bold, &ThemeColors::text1)),
+          detail_(new Label({}, TextSize::small, &ThemeColors::text2)),
+          use_(new Button(list.look_.useSign, list.look_.useName)),
+          sign_(list.look_.sign) {
+        setFixedHeight(56);
+        setFocusPolicy(Qt::StrongFocus);
+        auto* words = new QVBoxLayout;
+        words->setSpacing(0);
+        words->addStretch();
+        words->addWidget(name_);
+        words->addWidget(detail_);
+        words->addStretch();
+        for (Label* label : {name_, detail_}) label->setAttribute(Qt::WA_TransparentForMouseEvents);
+
+        auto* actions = new Button(Icon::more, tr("Действия"));
+        auto* row = new QHBoxLayout(this);
+        row->setContentsMargins(48, 0, 12, 0);
+        row->setSpacing(4);
+        row->addLayout(words, 1);
+        row->addWidget(use_);
+        row->addWidget(actions);
+
+        connect(this, &Entry::clicked, this, [&list, id] { list.requests_.edit(id); });
+        connect(use_, &Button::clicked, this, [&list, id] { list.requests_.use(id); });
+        connect(actions, &Button::clicked, this, [&list, id, actions] {
+            list.showActions(id, actions->mapToGlobal(QPoint(0, actions->height())));
+        });
+    }
+
+    void setRow(const Row& row, bool isFirst) {
+        setAccessibleName(row.name);
+        setAccessibleDescription(row.detail);
+        name_->setText(row.name);
+        detail_->setText(row.detail);
+        detail_->setColor(row.detailColor);
+        use_->setEnabled(row.canUse);
+        isFirst_ = isFirst;
+        update();
+    }
+
+  private:
+    void paintEvent(QPaintEvent*) override {
+        const ThemeColors& colors = AppTheme::colors();
+        QPainter painter(this);
+        if (!isFirst_) painter.fillRect(16, 0, width() - 32, 1, colors.line);
+        paintIcon(painter, sign_, {16, 18, 20, 20}, colors.text2);
+        if (!underMouse()) return;
+        QColor shade = colors.text1;
+        shade.setAlphaF(0.04F);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(shade);
+        painter.drawRoundedRect(rect().adjusted(1, 1, -1, -1), size::radius, size::radius);
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return click();
+        QAbstractButton::keyPressEvent(event);
+    }
+
+    Label* name_;
+    Label* detail_;
+    Button* use_;
+    Icon sign_;
+    bool isFirst_ = true;
+};
+
+EntryList::EntryList(Look look, Requests requests)
+    : look_(std::move(look)), requests_(std::move(requests)), column_(new QVBoxLayout) {
+    auto* page = new QVBoxLayout(this);
+    page->setContentsMargins(24, 0, 24, 24);
+    column_->setSpacing(0);
+    page->addLayout(column_);
+    page->addStretch();
+}
+
+void EntryList::setRows(const std::vector<Row>& rows) {
+    std::set<platform::Uuid> ids;
+    for (const Row& row : rows) ids.insert(row.id);
+    std::erase_if(entries_, [&](const auto& entry) {
+        const bool isGone = !ids.contains(entry.first);
+        if (isGone) {
+            column_->removeWidget(entry.second);
+            entry.second->hide();
+            entry.second->deleteLater();
+        }
+        return isGone;
+    });
+    for (int i = 0; const Row& row : rows) {
+        Entry*& entry = entries_[row.id];
+        if (!entry) entry = new Entry(row.id, *this);
+        if (column_->indexOf(entry) != i) column_->insertWidget(i, entry);
+        entry->setRow(row, i == 0);
+        ++i;
+    }
+    update();
+}
+
+void EntryList::focusRow(const platform::Uuid& id) {
+    if (const auto entry = entries_.find(id); entry != entries_.end())
+        entry->second->setFocus(Qt::OtherFocusReason);
+}
+
+void EntryList::showActions(const platform::Uuid& id, const QPoint& place) {
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(tr("Изменить…"), this, [this, id] { requests_.edit(id); });
+    menu->addAction(tr("Удалить…"), this, [this, id] { requests_.remove(id); });
+    menu->popup(place);
+}
+
+void EntryList::paintEvent(QPaintEvent*) {
+    if (entries_.empty()) return;
+    const ThemeColors& colors = AppTheme::colors();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(colors.line);
+    painter.setBrush(colors.panel);
+    painter.drawRoundedRect(QRectF(column_->geometry()).adjusted(-0.5, -0.5, 0.5, 0.5), size::cardRadius,
+                            size::cardRadius);
+}
+
+} // namespace tidewell

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "app/shell/Button.h"
+#include "app/shell/Label.h"
+#include "platform/Uuid.h"
+
+#include <QWidget>
+#include <functional>
+#include <map>
+#include <vector>
+
+class QVBoxLayout;
+
+namespace tidewell {
+
+/// Entries of the vault in one box, a row for each. A row stays the same while its entry does.
+class EntryList final : public QWidget {
+  public:
+    struct Row {
+        platform::Uuid id;
+        QString name;
+        QString detail;
+        Label::Color detailColor = &ThemeColors::text2;
+        bool canUse = true; ///< whether its first button works
+
+        bool operator==(const Row&) const = default;
+    };
+
+    struct Requests {
+        std::function<void(const platform::Uuid&)> use;
+        std::function<void(const platform::Uuid&)> edit;
+        std::function<void(const platform::Uuid&)> remove;
+    };
+
+    /// The sign of all rows, and their first button.
+    struct Look {
+        Icon sign;
+        Icon useSign;
+        QString useName;
+    };
+    EntryList(Look look, Requests requests);
+
+    void setRows(const std::vector<Row>& rows);
+    void focusRow(const platform::Uuid& id);
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
+
+  private:
+    class Entry;
+
+    void showActions(const platform::Uuid& id, const QPoint& place);
+
+    const Look look_;
+    const Requests requests_;
+    QVBoxLayout* column_;
+    std::map<platform::Uuid, Entry*> entries_;
+};
+
+} // namespace tidewell

@@ -1,0 +1,113 @@
+#include "app/shell/FrontScreen.h"
+
+#include "app/shell/ScrollArea.h"
+#include "app/shell/Tile.h"
+
+#include <QEvent>
+#include <QPainterPath>
+#include <QScrollArea>
+#include <cmath>
+#include <numbers>
+
+namespace tidewell {
+
+namespace {
+
+constexpr int edgeHeight = 4;
+
+class FrontPanel final : public QWidget {
+    void paintEvent(QPaintEvent*) override {
+        const ThemeColors& colors = AppTheme::colors();
+        QPainter painter(this);
+        paintTile(painter, rect(),
+                  {colors.panel, colors.panel, colors.accent, edgeHeight, size::panelRadius});
+    }
+};
+
+struct Wave {
+    double level;
+    double length;
+    double phase;
+};
+
+QPainterPath sea(const QSize& size, const Wave& wave) {
+    constexpr double height = 8;
+    constexpr int step = 16;
+    QPainterPath path;
+    path.moveTo(0, size.height());
+    for (int x = 0; x <= size.width() + step; x += step) {
+        const double angle = 2 * std::numbers::pi * (x - wave.phase) / wave.length;
+        path.lineTo(x, wave.level - height * std::cos(angle));
+    }
+    path.lineTo(size.width() + step, size.height());
+    return path;
+}
+
+} // namespace
+
+FrontScreen::FrontScreen(const Look& look)
+    : look_(look),
+      top_(new QVBoxLayout),
+      fields_(new QVBoxLayout),
+      buttons_(new QVBoxLayout),
+      bottom_(new QVBoxLayout),
+      scroll_(new QScrollArea) {
+    auto* sheet = new QWidget;
+    sheet->setLayout(fields_);
+    fields_->setContentsMargins(look.padding, look.padding, look.padding, 0);
+    fields_->setSpacing(0);
+    makePlain(*scroll_, sheet);
+    sheet->installEventFilter(this);
+
+    auto* panel = new FrontPanel;
+    panel->setFixedWidth(look.panelWidth);
+    auto* column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 24 + edgeHeight);
+    column->setSpacing(0);
+    column->addWidget(scroll_);
+    column->addLayout(buttons_);
+    buttons_->setContentsMargins(look.padding, 0, look.padding, 0);
+    buttons_->setSpacing(0);
+    top_->setSpacing(0);
+
+    auto* page = new QVBoxLayout(this);
+    page->setContentsMargins(16, 16, 16, 16);
+    page->setSpacing(0);
+    page->addStretch(look.spaceAbove);
+    page->addLayout(top_);
+    page->addWidget(panel, 0, Qt::AlignHCenter);
+    page->addStretch(look.spaceBelow);
+    page->addLayout(bottom_);
+}
+
+bool FrontScreen::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::LayoutRequest) fit();
+    return QWidget::eventFilter(watched, event);
+}
+
+/// The fields get the height that they want, and less only in a low window.
+void FrontScreen::fit() {
+    scroll_->setMaximumHeight(scroll_->widget()->sizeHint().height());
+    scroll_->setMinimumHeight(std::min(scroll_->maximumHeight(), 120));
+    scroll_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+}
+
+void FrontScreen::paintEvent(QPaintEvent*) {
+    const ThemeColors& colors = AppTheme::colors();
+    QPainter painter(this);
+    painter.fillRect(rect(), colors.ground);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.fillPath(sea(size(), {height() * look_.farSea, 1250, 60}), colors.seaFar);
+    painter.fillPath(sea(size(), {height() * look_.nearSea, 900, 830}), colors.seaNear);
+}
+
+AppIcon::AppIcon(int size) {
+    setFixedSize(size, size);
+}
+
+void AppIcon::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    applicationIcon().paint(&painter, rect());
+}
+
+} // namespace tidewell

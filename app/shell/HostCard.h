@@ -1,0 +1,79 @@
+#pragma once
+
+#include "app/shell/Button.h"
+#include "app/vault/VaultData.h"
+
+#include <QAbstractButton>
+#include <QPropertyAnimation>
+#include <QVariantAnimation>
+#include <functional>
+
+namespace tidewell {
+
+/// One server: a tile that connects when it is pressed, and the water of an open connection in it.
+class HostCard final : public QAbstractButton {
+  public:
+    enum class Connection { none, connecting, connected };
+
+    /// All that shows on a card.
+    struct Content {
+        platform::Uuid host;
+        QString name;
+        QString address;
+        std::string color;
+        Connection connection = Connection::none;
+        QString state{}; ///< of the connection, in a word
+        QString time{};
+        QString updates{};
+        QString jump{}; ///< the server on the way
+
+        bool operator==(const Content&) const = default;
+    };
+
+    /// What a card can ask for, the same for all cards.
+    struct Requests {
+        std::function<void(const platform::Uuid&)> connect;
+        std::function<void(const platform::Uuid&)> upgrade;
+        std::function<void(const platform::Uuid&, const QPoint& place)> actions; ///< wants its menu
+    };
+
+    HostCard(Content content, const Requests& requests, QWidget* parent);
+
+    const Content& content() const { return content_; }
+    void setContent(Content content);
+
+    static constexpr int height = 88;
+    static constexpr int minimumWidth = 248;
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    bool event(QEvent* event) override;
+
+  private:
+    class Part;
+
+    void describe();
+    void placeParts();
+    void lift();
+    double waterLevel() const;
+    void paintWater(QPainter& painter, const QRectF& face) const;
+    void paintTexts(QPainter& painter) const;
+
+    Content content_;
+    const Requests& requests_;
+    Part* connect_;
+    Part* actions_;
+    Part* time_ = nullptr;
+    Part* updates_ = nullptr;
+    int stateLeft_ = 0; ///< 0 while the word has no room
+    int jumpLeft_ = 0;
+    double lift_ = 0; ///< of the face; negative is up
+    double water_;
+    QVariantAnimation* lifting_ = nullptr;
+    QVariantAnimation* rising_ = nullptr;
+};
+
+} // namespace tidewell

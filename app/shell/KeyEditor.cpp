@@ -1,0 +1,101 @@
+#include "app/shell/KeyEditor.h"
+
+#include "app/tools/EditedEntry.h"
+
+#include <QCoroFuture>
+#include <QFontDatabase>
+#include <QGridLayout>
+#include <QPointer>
+#include <QtConcurrentRun>
+
+namespace tidewell {
+
+KeyEditor::KeyEditor(VaultStore& store, KeyTools tools, SSHKeyEntry key,
+                     std::function<void(const platform::Uuid&)> saved)
+    : Panel(key.name.empty() ? tr("Новый ключ") : QString::fromStdString(key.name)),
+      store_(store),
+      tools_(std::move(tools)),
+      opened_(std::move(key)),
+      saved_(std::move(saved)),
+      name_(new QLineEdit(QString::fromStdString(opened_.name))),
+      privateKey_(makeTextInput(opened_.privateKey, 160)),
+      passphrase_(makePasswordInput()),
+      publicKey_(new QLineEdit(QString::fromStdString(opened_.publicKey))),
+      privateField_(new FormField(tr("Закрытый ключ"), privateKey_)),
+      passphraseField_(new FormField(tr("Пароль ключа"), passphrase_)),
+      generate_(new Button(Button::Kind::plain, tr("Создать ed25519"), Icon::key)) {
+    passphrase_->setText(QString::fromStdString(opened_.passphrase));
+    QFont fixed = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+    fixed.setPixelSize(static_cast<int>(TextSize::small));
+    privateKey_->setFont(fixed);
+    publicKey_->setCursorPosition(0);
+
+    auto* grid = new QGridLayout;
+    grid->setHorizontalSpacing(16);
+    grid->setVerticalSpacing(0);
+    for (int column = 0; column < 3; ++column) grid->setColumnStretch(column, 1);
+    grid->addWidget(new FormField(tr("Название"), name_), 0, 0, 1, 2);
+    grid->addWidget(generate_, 0, 2, Qt::AlignTop | Qt::AlignRight);
+    grid->addWidget(privateField_, 1, 0, 1, 3);
+    grid->addWidget(passphraseField_, 2, 0);
+    grid->addWidget(new FormField(tr("Открытый ключ"), publicKey_), 2, 1, 1, 2);
+    content().addLayout(grid);
+
+    addCancel();
+    save_ = &setMain(tr("Сохранить"));
+    const auto follow = [this] { generate_->setEnabled(privateKey_->document()->isEmpty()); };
+    connect(privateKey_, &QPlainTextEdit::textChanged, this, follow);
+    connect(generate_, &Button::clicked, this, [this] { generate(); });
+    follow();
+}
+
+QCoro::Task<> KeyEditor::generate() {
+    const QPointer<KeyEditor> self(this);
+    generate_->setBusy(tr("Создаётся…"));
+    const auto pair = co_await QtConcurrent::run(
+        [name = name_->text().trimmed().toStdString()] { return KeyTools::generateEd25519Key(name); });
+    if (!self) co_return;
+    generate_->setBusy({});
+    if (!pair) co_return privateField_->setError(tr("Не удалось создать ключ"));
+    if (!privateKey_->document()->isEmpty()) co_return; // a key was pasted meanwhile
+    privateKey_->setPlainText(QString::fromStdString(pair->privateKey));
+    publicKey_->setText(QString::fromStdString(pair->publicKey));
+    publicKey_->setCursorPosition(0);
+    passphrase_->clear();
+    if (name_->text().isEmpty()) name_->setFocus(Qt::OtherFocusReason);
+}
+
+SSHKeyEntry KeyEditor::edited() const {
+    SSHKeyEntry key = opened_;
+    key.name = trimmedText(*name_);
+    key.privateKey = privateKey_->toPlainText().toStdString();
+    key.passphrase = passphrase_->text().toStdString();
+    key.publicKey = trimmedText(*publicKey_);
+    return key;
+}
+
+/// The public key comes from the private one. A locked key without its passphrase is kept as it is.
+QCoro::Task<> KeyEditor::save() {
+    SSHKeyEntry key = edited();
+    if (key.privateKey.contains("PRIVATE ")) {
+        const QPointer<KeyEditor> self(this);
+        save_->setBusy(tr("Проверяется…"));
+        const auto publicKey = co_await QtConcurrent::run(
+            [tools = tools_, key] { return tools.derivePublicKey(key.privateKey, key.passphrase); });
+        if (!self) co_return;
+        save_->setBusy({});
+        const bool isLocked = KeyTools::isEncrypted(key.privateKey);
+        if (publicKey)
+            key.publicKey = *publicKey;
+        else if (!isLocked)
+            co_return privateField_->setError(tr("Ключ не читается"));
+        else if (!key.passphrase.empty())
+            co_return passphraseField_->setError(tr("Пароль не подходит"));
+    }
+    saveEdited(store_, opened_, key);
+    const auto saved = saved_;
+    close();
+    saved(key.id);
+}
+
+} // namespace tidewell

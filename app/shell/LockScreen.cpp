@@ -1,0 +1,66 @@
+#include "app/shell/LockScreen.h"
+
+#include <QKeyEvent>
+#include <QPointer>
+
+namespace tidewell {
+
+LockScreen::LockScreen(VaultStore& store)
+    : FrontScreen({.panelWidth = 400,
+                   .padding = 24,
+                   .farSea = 0.54,
+                   .nearSea = 0.6,
+                   .spaceAbove = 2,
+                   .spaceBelow = 5}),
+      store_(store),
+      password_(makePasswordInput()),
+      field_(new FormField(tr("Мастер-пароль"), password_)),
+      openButton_(new Button(Button::Kind::main, tr("Открыть"))) {
+    top().addWidget(new AppIcon(84), 0, Qt::AlignHCenter);
+    top().addSpacing(14);
+    auto* name = new Label(QStringLiteral("Tidewell"), TextSize::title, Weight::bold, &ThemeColors::text1);
+    top().addWidget(name, 0, Qt::AlignHCenter);
+    top().addSpacing(26);
+
+    fields().addWidget(field_);
+    openButton_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    openButton_->setFixedHeight(40);
+    buttons().addSpacing(4);
+    buttons().addWidget(openButton_);
+    connect(openButton_, &Button::clicked, this, [this] { open(); });
+
+    auto* reset = new Button(Button::Kind::flat, tr("Удалить хранилище с этого компьютера…"));
+    bottom().addWidget(reset, 0, Qt::AlignHCenter);
+    connect(reset, &Button::clicked, this, [this] { resetWanted(); });
+}
+
+void LockScreen::focusPassword() {
+    password_->clear();
+    field_->setError({});
+    password_->setFocus(Qt::OtherFocusReason);
+}
+
+QCoro::Task<> LockScreen::open() {
+    if (password_->text().isEmpty()) {
+        field_->setError(tr("Введите пароль"));
+        co_return;
+    }
+    const QPointer<LockScreen> self(this);
+    openButton_->setBusy(tr("Открывается…"));
+    password_->setReadOnly(true);
+    const auto opened = co_await store_.unlock(platform::SecretText(password_->text().toStdString()));
+    if (!self) co_return;
+    openButton_->setBusy({});
+    password_->setReadOnly(false);
+    if (opened) co_return password_->clear();
+    field_->setError(QString::fromStdString(opened.error().description()));
+    password_->selectAll();
+    password_->setFocus(Qt::OtherFocusReason);
+}
+
+void LockScreen::keyPressEvent(QKeyEvent* event) {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && openButton_->isEnabled()) open();
+}
+
+} // namespace tidewell

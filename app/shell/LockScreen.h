@@ -1,0 +1,31 @@
+#pragma once
+
+#include "app/shell/FormField.h"
+#include "app/shell/FrontScreen.h"
+#include "app/vault/VaultStore.h"
+
+#include <QCoroTask>
+
+namespace tidewell {
+
+/// Hides everything until the master password is typed.
+class LockScreen final : public FrontScreen {
+  public:
+    explicit LockScreen(VaultStore& store);
+
+    /// Asked for a way out: to forget the vault on this machine.
+    std::function<void()> resetWanted;
+
+    void focusPassword();
+
+  private:
+    QCoro::Task<> open();
+    void keyPressEvent(QKeyEvent* event) override;
+
+    VaultStore& store_;
+    QLineEdit* password_;
+    FormField* field_;
+    Button* openButton_;
+};
+
+} // namespace tidewell

@@ -1,0 +1,199 @@
+#include "app/shell/MainWindow.h"
+
+#include "app/shell/KeysPage.h"
+#include "app/shell/Question.h"
+#include "app/shell/ServersPage.h"
+#include "app/shell/SnippetsPage.h"
+#include "app/tools/Wording.h"
+#include "app/vault/VaultSettings.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMenuBar>
+#include <QStackedWidget>
+
+namespace tidewell {
+
+namespace {
+
+using Phase = VaultStore::Phase;
+
+/// What is lost with the copy on this machine.
+QString lossOf(const std::optional<LocalFile>& local) {
+    if (!local || !local->email)
+        return QObject::tr(
+            "Другой копии нет: серверы, ключи и сниппеты пропадут навсегда. Открытые вкладки закроются.");
+    const QString email = QString::fromStdString(*local->email);
+    if (local->dirty)
+        return QObject::tr(
+                   "На сервере синхронизации (%1) нет последних изменений: они пропадут. Открытые вкладки "
+                   "закроются.")
+            .arg(email);
+    return QObject::tr(
+               "На сервере синхронизации (%1) есть всё, и хранилище можно подключить снова. Открытые вкладки "
+               "закроются.")
+        .arg(email);
+}
+
+} // namespace
+
+MainWindow::MainWindow(const Workspace::Tools& tools)
+    : tools_(tools),
+      screens_(new QStackedWidget),
+      setup_(new SetupScreen(tools.store)),
+      lockScreen_(new LockScreen(tools.store)),
+      workspace_(new Workspace(tools)),
+      questions_(nullptr) {
+    setWindowIcon(applicationIcon());
+    setMinimumSize(640, 400);
+    resize(1280, 800);
+    for (QWidget* screen : std::initializer_list<QWidget*>{setup_, lockScreen_, workspace_})
+        screens_->addWidget(screen);
+    auto* whole = new QWidget;
+    auto* column = new QVBoxLayout(whole);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(screens_);
+    setCentralWidget(whole);
+    questions_ = new PanelLayer(*screens_, whole);
+
+    addMenus();
+    lockScreen_->resetWanted = [this] { askToReset(); };
+    workspace_->sidebar().lockWanted = [this] { lock(); };
+
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        const bool wantsRing = dynamic_cast<QAbstractButton*>(now) && now->window() == this;
+        focusRing_.setWidget(wantsRing ? now : nullptr);
+    });
+    subscriptions_ = {tools.store.changed.subscribe([this] { followStore(); }),
+                      tools.ui.changed.subscribe([this] { followTitle(); }),
+                      tools.sessions.changed.subscribe([this] { followTitle(); })};
+    followStore();
+}
+
+QAction* MainWindow::addCommand(QMenu& menu, const QString& name, const QString& keys,
+                                std::function<void()> action) {
+    QAction* command = menu.addAction(name, this, std::move(action));
+    if (!keys.isEmpty()) command->setShortcut(QKeySequence(keys));
+    commands_.push_back(command);
+    return command;
+}
+
+void MainWindow::addMenus() {
+    using enum UIState::Page;
+    const auto show = [this](UIState::Page page) { return [this, page] { tools_.ui.setPage(page); }; };
+    const auto on = [this](UIState::Page page, auto action) {
+        return [this, page, action] {
+            tools_.ui.setPage(page);
+            action();
+        };
+    };
+
+    QMenu& file = *menuBar()->addMenu(tr("Файл"));
+    addCommand(file, tr("Новый сервер"), {}, on(servers, [this] { workspace_->servers().addHost(); }));
+    addCommand(file, tr("Новый ключ"), {}, on(keys, [this] { workspace_->keys().addKey(); }));
+    addCommand(file, tr("Новый сниппет"), {}, on(snippets, [this] { workspace_->snippets().addSnippet(); }));
+    addCommand(file, tr("Импорт из ~/.ssh/config"), {},
+               on(servers, [this] { workspace_->servers().importHosts(); }));
+    file.addSeparator();
+    addCommand(file, tr("Синхронизировать"), "Ctrl+Shift+S", [this] { tools_.store.syncNow(); });
+    addCommand(file, tr("Настройки"), {}, [this] { workspace_->showSettings(); });
+    addCommand(file, tr("Заблокировать"), "Ctrl+Shift+L", [this] { lock(); });
+    file.addSeparator();
+    file.addAction(tr("Выйти"), QKeySequence("Ctrl+Shift+Q"), this, [this] { close(); });
+
+    QMenu& view = *menuBar()->addMenu(tr("Вид"));
+    addCommand(view, tr("Серверы"), "Ctrl+Shift+1", show(servers));
+    addCommand(view, tr("Ключи"), "Ctrl+Shift+2", show(keys));
+    addCommand(view, tr("Сниппеты"), "Ctrl+Shift+3", show(snippets));
+    addCommand(view, tr("Терминал"), "Ctrl+Shift+4", show(terminal));
+    view.addSeparator();
+    addFontCommands(view);
+
+    QMenu& session = *menuBar()->addMenu(tr("Сеанс"));
+    addCommand(session, tr("Найти сервер"), {}, [this] { tools_.ui.setQuickConnect(true); });
+    session.addSeparator();
+    for (const PageCommandEntry& entry : pageCommands)
+        session.addAction(workspace_->terminal().action(entry.command));
+
+    QMenu& help = *menuBar()->addMenu(tr("Справка"));
+    help.addAction(tr("О программе"), this, [this] {
+        questions_->open(
+            std::make_unique<Question>(QStringLiteral("Tidewell"),
+                                       tr("SSH-клиент с хранилищем серверов, ключей и сниппетов.\nВерсия %1")
+                                           .arg(QApplication::applicationVersion()),
+                                       tr("Готово"), nullptr));
+    });
+    menusOfTheVault_ = {&view, &session};
+}
+
+void MainWindow::addFontCommands(QMenu& menu) {
+    const auto set = [this](double size) {
+        tools_.store.settings().set(setting::fontSize, size);
+        tools_.sessions.setFontSize(size);
+    };
+    const auto change = [this, set](double by) {
+        return
+            [this, set, by] { set(std::clamp(tools_.store.settings()[setting::fontSize] + by, 6.0, 72.0)); };
+    };
+    addCommand(menu, tr("Крупнее"), "Ctrl+Shift+=", change(1));
+    addCommand(menu, tr("Мельче"), "Ctrl+Shift+-", change(-1));
+    addCommand(menu, tr("Обычный размер"), "Ctrl+Shift+0", [set] { set(setting::fontSize.fallback); });
+}
+
+void MainWindow::followStore() {
+    const Phase phase = tools_.store.phase();
+    if (phase == phase_) return;
+    if (phase_ == Phase::unlocked) {
+        if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+        workspace_->keepFocus();
+    }
+    phase_ = phase;
+    followTitle();
+    for (QAction* command : commands_) command->setEnabled(phase == Phase::unlocked);
+    for (QMenu* menu : menusOfTheVault_) menu->setEnabled(phase == Phase::unlocked);
+    switch (phase) {
+    case Phase::setup: screens_->setCurrentWidget(setup_); return setup_->focusFirst();
+    case Phase::locked: screens_->setCurrentWidget(lockScreen_); return lockScreen_->focusPassword();
+    case Phase::unlocked: screens_->setCurrentWidget(workspace_); return workspace_->restoreFocus();
+    }
+}
+
+void MainWindow::followTitle() {
+    const bool showsTab = phase_ == Phase::unlocked && tools_.ui.page() == UIState::Page::terminal &&
+                          !tools_.sessions.sessions().empty();
+    const QString tab = showsTab ? workspace_->terminal().title() : QString();
+    setWindowTitle(tab.isEmpty() ? QStringLiteral("Tidewell") : tab + QStringLiteral(" — Tidewell"));
+}
+
+void MainWindow::lock() {
+    tools_.store.lock();
+}
+
+void MainWindow::askToReset() {
+    questions_->open(std::make_unique<Question>(tr("Удалить хранилище с этого компьютера?"),
+                                                lossOf(tools_.store.local()), tr("Удалить"), [this] {
+                                                    // Whoever comes next gets nothing of what was open.
+                                                    tools_.sessions.closeAll();
+                                                    workspace_->closePanels();
+                                                    tools_.ui.setPage(UIState::Page::servers);
+                                                    tools_.store.resetLocalCopy();
+                                                }));
+}
+
+void MainWindow::closeEvent(QCloseEvent* event) {
+    const auto connected = std::ranges::count_if(tools_.sessions.sessions(), [](const auto& session) {
+        return session->state().kind == SessionState::Kind::connected;
+    });
+    if (connected == 0 || mayQuit_) return event->accept();
+    event->ignore();
+    if (!questions_->isEmpty()) return;
+    const std::string sessions = counted(connected, {"сеанс", "сеанса", "сеансов"});
+    questions_->open(std::make_unique<Question>(tr("Выйти из программы?"),
+                                                tr("Прервётся %1.").arg(QString::fromStdString(sessions)),
+                                                tr("Выйти"), [this] {
+                                                    mayQuit_ = true;
+                                                    close();
+                                                }));
+}
+
+} // namespace tidewell

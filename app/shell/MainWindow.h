@@ -1,0 +1,48 @@
+#pragma once
+
+#include "app/shell/LockScreen.h"
+#include "app/shell/SetupScreen.h"
+#include "app/shell/Workspace.h"
+
+#include <QFocusFrame>
+#include <QMainWindow>
+
+class QMenu;
+class QStackedWidget;
+
+namespace tidewell {
+
+/// The program's one window: the way into the vault, and everything in it.
+class MainWindow final : public QMainWindow {
+  public:
+    explicit MainWindow(const Workspace::Tools& tools);
+
+  protected:
+    void closeEvent(QCloseEvent* event) override;
+
+  private:
+    void addMenus();
+    /// A command that works only while the vault is open and no panel lies over the page.
+    QAction* addCommand(QMenu& menu, const QString& name, const QString& keys, std::function<void()> action);
+    void addFontCommands(QMenu& menu);
+
+    void followStore();
+    void followTitle();
+    void lock();
+    void askToReset();
+
+    const Workspace::Tools tools_;
+    QStackedWidget* screens_;
+    SetupScreen* setup_;
+    LockScreen* lockScreen_;
+    Workspace* workspace_;
+    PanelLayer* questions_; ///< over whatever the window shows
+    std::vector<QAction*> commands_;
+    std::vector<QMenu*> menusOfTheVault_;
+    QFocusFrame focusRing_;
+    std::optional<VaultStore::Phase> phase_;
+    bool mayQuit_ = false;
+    std::vector<platform::Subscription> subscriptions_;
+};
+
+} // namespace tidewell

@@ -1,0 +1,200 @@
+#include "app/shell/ServersPage.h"
+
+#include "app/shell/EmptyPage.h"
+#include "app/shell/HostEditor.h"
+#include "app/shell/NoticeBar.h"
+#include "app/shell/PageHeader.h"
+#include "app/shell/PanelLayer.h"
+#include "app/shell/Question.h"
+#include "app/shell/ScrollArea.h"
+#include "app/tools/DeletionQuestion.h"
+#include "app/tools/HostRoute.h"
+#include "app/tools/HostSearch.h"
+#include "app/tools/SshConfigImport.h"
+#include "app/tools/Wording.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMenu>
+#include <QPointer>
+#include <QVBoxLayout>
+
+namespace tidewell {
+
+ServersPage::ServersPage(const Services& services)
+    : services_(services),
+      grid_(new CardGrid({
+          .connect = [this](const auto& host) { connectTo(host); },
+          .upgrade = [this](const auto& host) { upgrade(host); },
+          .actions = [this](const auto& host, const QPoint& place) { showActions(host, place); },
+      })),
+      scroll_(new QScrollArea),
+      empty_(new EmptyPage(Icon::server, tr("Серверов пока нет"),
+                           tr("Добавьте первый или возьмите их из настроек ssh"))) {
+    const QString importText = tr("Импорт из ~/.ssh/config");
+    const QString newText = tr("Новый сервер");
+    auto* header = new PageHeader(tr("Серверы"), services.ui);
+    import_ = &header->addYielding(importText, Icon::import);
+    auto& add = header->addButton(Button::Kind::main, newText, Icon::plus);
+    auto& importHere = empty_->addButton(Button::Kind::plain, importText, Icon::import);
+    auto& addHere = empty_->addButton(Button::Kind::main, newText, Icon::plus);
+    for (Button* button : {import_, &importHere})
+        connect(button, &Button::clicked, this, [this] { importHosts(); });
+    for (Button* button : {&add, &addHere}) connect(button, &Button::clicked, this, [this] { addHost(); });
+
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(header);
+    column->addWidget(new NoticeBar(services.store, services.ui));
+    column->addWidget(scroll_, 1);
+    column->addWidget(empty_, 1);
+    makePlain(*scroll_, grid_);
+    setFocusProxy(grid_);
+
+    const auto refresh = [this] { update(); };
+    const auto refreshHost = [this](const platform::Uuid&) { update(); };
+    subscriptions_ = {services.store.changed.subscribe(refresh), services.sessions.changed.subscribe(refresh),
+                      services.pings.changed.subscribe(refreshHost),
+                      services.updates.changed().subscribe(refreshHost)};
+    update();
+}
+
+void ServersPage::update() {
+    if (services_.store.phase() != VaultStore::Phase::unlocked) return; // nobody sees the page
+    std::vector<CardGrid::Group> groups;
+    for (const HostEntry& host : sortedHosts(services_.store.visibleHosts())) {
+        const QString group = QString::fromStdString(host.group);
+        if (groups.empty() || groups.back().name != group) groups.push_back({group, {}});
+        groups.back().cards.push_back(content(host));
+    }
+    if (groups.size() > 1 && groups.front().name.isEmpty()) groups.front().name = tr("Без группы");
+    const bool isEmpty = groups.empty();
+    grid_->setGroups(std::move(groups));
+    scroll_->setVisible(!isEmpty);
+    empty_->setVisible(isEmpty);
+}
+
+HostCard::Content ServersPage::content(const HostEntry& host) const {
+    HostCard::Content content{.host = host.id,
+                              .name = QString::fromStdString(nameOf(host)),
+                              .address = QString::fromStdString(host.displayAddress()),
+                              .color = host.color};
+    for (const auto& session : services_.sessions.sessions()) {
+        if (session->host().id != host.id || session->state().isClosed()) continue;
+        const bool isConnected = session->state().kind == SessionState::Kind::connected;
+        const auto connection =
+            isConnected ? HostCard::Connection::connected : HostCard::Connection::connecting;
+        if (connection <= content.connection) continue;
+        content.connection = connection;
+        content.state = QString::fromUtf8(session->state().name());
+    }
+    if (const HostEntry* jump = jumpHostOf(host, services_.store.data()))
+        content.jump = tr("через %1").arg(QString::fromStdString(nameOf(*jump)));
+    if (const auto time = services_.pings.connectTime(host.id))
+        content.time = tr("%1 мс").arg(time->count());
+    else if (services_.pings.isUnreachable(host.id))
+        content.time = tr("нет связи");
+    if (const auto updates = services_.updates.updates(host.id); updates && *updates > 0)
+        content.updates = QString::fromStdString(counted(*updates, noun::update));
+    return content;
+}
+
+void ServersPage::addHost() {
+    edit({});
+}
+
+void ServersPage::edit(const HostEntry& host) {
+    const QPointer<ServersPage> self(this);
+    services_.panels.open(
+        std::make_unique<HostEditor>(services_.store, host, [self](const platform::Uuid& saved) {
+            if (self) self->focusHost(saved);
+        }));
+}
+
+void ServersPage::focusHost(const platform::Uuid& host) {
+    HostCard* card = grid_->card(host);
+    if (!card) return;
+    scroll_->ensureWidgetVisible(card, 0, 40);
+    card->setFocus(Qt::OtherFocusReason);
+}
+
+void ServersPage::connectTo(const platform::Uuid& id) {
+    for (const HostEntry& host : services_.store.visibleHosts()) {
+        if (host.id != id) continue;
+        services_.store.noteActivity();
+        services_.sessions.open(host);
+        return services_.ui.setPage(UIState::Page::terminal);
+    }
+}
+
+void ServersPage::upgrade(const platform::Uuid& id) {
+    for (const HostEntry& host : services_.store.visibleHosts()) {
+        if (host.id != id) continue;
+        services_.store.noteActivity();
+        services_.sessions.open(
+            host, {.command = UpdateChecker::upgradeCommand(), .title = UpdateChecker::upgradeTitle(host)});
+        countAgainAfter(services_.sessions.current(), host);
+        return services_.ui.setPage(UIState::Page::terminal);
+    }
+}
+
+void ServersPage::countAgainAfter(const std::shared_ptr<TerminalSession>& upgrade, const HostEntry& host) {
+    if (!upgrade) return;
+    upgrades_[upgrade->id()] = upgrade->changed.subscribe([this, host, tab = std::weak_ptr(upgrade)] {
+        const auto session = tab.lock();
+        if (!session || !session->state().isClosed()) return;
+        if (session->state().exitCode == 0) services_.updates.check(host);
+        const auto subscription = upgrades_.extract(session->id()); // what runs here ends with it
+    });
+}
+
+void ServersPage::showActions(const platform::Uuid& id, const QPoint& place) {
+    const auto hosts = services_.store.visibleHosts();
+    const auto found = std::ranges::find(hosts, id, &HostEntry::id);
+    if (found == hosts.end()) return;
+    const HostEntry host = *found;
+
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(tr("Изменить…"), this, [this, host] { edit(host); });
+    menu->addAction(tr("Дублировать"), this, [this, host] {
+        HostEntry copy = host;
+        copy.id = platform::Uuid::random();
+        copy.label = nameOf(host) + tr(" (копия)").toStdString();
+        services_.store.saveHost(copy, VaultStore::Announcement::toTheAccount);
+        focusHost(copy.id);
+    });
+    menu->addAction(tr("Скопировать команду ssh"), this, [this, host] {
+        QGuiApplication::clipboard()->setText(
+            QString::fromStdString(sshCommandLine(host, services_.store.data())));
+    });
+    auto* probe = menu->addAction(tr("Проверить связь"), this, [this, host] { services_.pings.probe(host); });
+    probe->setEnabled(services_.pings.canProbe(host));
+    menu->addSeparator();
+    menu->addAction(tr("Удалить…"), this, [this, host] { remove(host); });
+    menu->popup(place);
+}
+
+void ServersPage::remove(const HostEntry& host) {
+    const auto question = DeletionQuestion::about(host, services_.store.data());
+    services_.panels.open(std::make_unique<Question>(
+        QString::fromStdString(question.title), QString::fromStdString(question.text), tr("Удалить"),
+        [&store = services_.store, id = host.id] { store.deleteHost(id); }));
+}
+
+QCoro::Task<> ServersPage::importHosts() {
+    const QPointer<ServersPage> self(this);
+    if (!import_->isEnabled()) co_return;
+    import_->setBusy(tr("Читаются настройки…"));
+    const SshConfigReading reading =
+        co_await SshConfigReading::inBackground(SshConfigFile::ofThePerson(), services_.keyTools);
+    if (!self) co_return;
+    import_->setBusy({});
+    if (services_.store.phase() != VaultStore::Phase::unlocked) co_return;
+    const auto import = SshConfigImport::into(services_.store, reading);
+    services_.ui.setNotice(import.summary());
+    if (!import.hosts.empty()) focusHost(import.hosts.front().id);
+}
+
+} // namespace tidewell

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "app/shell/CardGrid.h"
+#include "app/shell/Services.h"
+
+#include <QCoroTask>
+
+class QScrollArea;
+
+namespace tidewell {
+
+class EmptyPage;
+
+/// All servers, and the ways to new ones.
+class ServersPage final : public QWidget {
+  public:
+    explicit ServersPage(const Services& services);
+
+    void addHost();
+    QCoro::Task<> importHosts();
+
+  private:
+    void update();
+    HostCard::Content content(const HostEntry& host) const;
+
+    void edit(const HostEntry& host);
+    void connectTo(const platform::Uuid& host);
+    void upgrade(const platform::Uuid& host);
+    void countAgainAfter(const std::shared_ptr<TerminalSession>& upgrade, const HostEntry& host);
+    void showActions(const platform::Uuid& host, const QPoint& place);
+    void remove(const HostEntry& host);
+    void focusHost(const platform::Uuid& host);
+
+    const Services services_;
+    CardGrid* grid_;
+    QScrollArea* scroll_;
+    EmptyPage* empty_;
+    Button* import_;
+    std::map<platform::Uuid, platform::Subscription> upgrades_; ///< by their tab
+    std::vector<platform::Subscription> subscriptions_;
+};
+
+} // namespace tidewell

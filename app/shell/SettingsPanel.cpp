@@ -1,0 +1,260 @@
+#include "app/shell/SettingsPanel.h"
+
+#include "app/sessions/CommandGuard.h"
+#include "app/sessions/SessionSettings.h"
+#include "app/shell/Choice.h"
+#include "app/shell/FormField.h"
+#include "app/shell/PanelLayer.h"
+#include "app/shell/Question.h"
+#include "app/shell/Separator.h"
+#include "app/vault/VaultSettings.h"
+
+#include <QCheckBox>
+#include <QIntValidator>
+#include <QPointer>
+
+namespace tidewell {
+
+namespace {
+
+constexpr std::pair<const char*, const char*> appearances[] = {
+    {"system", "Как в системе"},
+    {"light", "Светлая"},
+    {"dark", "Тёмная"},
+};
+constexpr std::pair<int, const char*> lockTimes[] = {
+    {5, "5 минут"}, {15, "15 минут"}, {30, "30 минут"}, {60, "1 час"}, {240, "4 часа"}, {0, "Никогда"},
+};
+constexpr int fontSizes[] = {9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 24};
+
+/// A value that isn't offered is one, too.
+void chooseOrAdd(QComboBox& choice, const QVariant& value, const QString& name) {
+    if (choice.findData(value) < 0) choice.addItem(name, value);
+    choose(choice, value);
+}
+
+} // namespace
+
+SettingsPanel::SettingsPanel(const Services& services)
+    : Panel(tr("Настройки")), services_(services), settings_(services.store.settings()), rows_(&content()) {
+    addLook();
+    addLine();
+    addSafety();
+    addLine();
+    addTerminal();
+    addLine();
+    addAccount();
+    rows_->addSpacing(16);
+    setMain(tr("Готово"));
+    subscription_ = services.store.changed.subscribe([this] { followAccount(); });
+    followAccount();
+}
+
+Label* SettingsPanel::addRow(const QString& section, const RowText& text,
+                             const std::vector<QWidget*>& controls) {
+    auto* words = new QVBoxLayout;
+    words->setSpacing(0);
+    words->addStretch();
+    words->addWidget(new Label(text.name, TextSize::body, &ThemeColors::text1));
+    auto* detail = new Label(text.detail, TextSize::small, &ThemeColors::text2);
+    detail->setVisible(!text.detail.isEmpty());
+    words->addWidget(detail);
+    words->addStretch();
+
+    auto* row = new QHBoxLayout;
+    row->setSpacing(8);
+    auto* name = new Label(section, TextSize::body, Weight::bold, &ThemeColors::text1);
+    name->setFixedWidth(124);
+    row->addWidget(name);
+    row->addLayout(words, 1);
+    for (QWidget* control : controls) {
+        if (control->accessibleName().isEmpty()) control->setAccessibleName(text.name);
+        if (control->accessibleDescription().isEmpty()) control->setAccessibleDescription(text.detail);
+        row->addWidget(control);
+    }
+    row->addStrut(44);
+    rows_->addLayout(row);
+    return detail;
+}
+
+void SettingsPanel::addLine() {
+    rows_->addSpacing(10);
+    rows_->addWidget(new Separator);
+    rows_->addSpacing(10);
+}
+
+QCheckBox* SettingsPanel::makeCheckBox(const QString& name, const platform::Setting<bool>& setting) {
+    auto* box = new QCheckBox;
+    box->setAccessibleName(name);
+    box->setChecked(settings_[setting]);
+    connect(box, &QCheckBox::toggled, this, [this, &setting](bool isOn) { settings_.set(setting, isOn); });
+    return box;
+}
+
+void SettingsPanel::addLook() {
+    auto* theme = makeChoice();
+    theme->setFixedWidth(200);
+    for (const auto& [value, name] : appearances) theme->addItem(tr(name), QLatin1String(value));
+    choose(*theme, QString::fromStdString(settings_[setting::appearance]));
+    connect(theme, &QComboBox::currentIndexChanged, this, [this, theme] {
+        settings_.set(setting::appearance, theme->currentData().toString().toStdString());
+    });
+    addRow(tr("Вид"), {tr("Тема")}, {theme});
+
+    auto* font = makeChoice();
+    font->setFixedWidth(88);
+    for (const int size : fontSizes) font->addItem(QString::number(size), size);
+    const double size = settings_[setting::fontSize];
+    chooseOrAdd(*font, size, QString::number(size));
+    connect(font, &QComboBox::currentIndexChanged, this, [this, font] {
+        settings_.set(setting::fontSize, font->currentData().toDouble());
+        services_.sessions.setFontSize(font->currentData().toDouble());
+    });
+    addRow({}, {tr("Размер шрифта")}, {font});
+}
+
+void SettingsPanel::addSafety() {
+    auto* lock = makeChoice();
+    lock->setFixedWidth(200);
+    for (const auto& [minutes, name] : lockTimes) lock->addItem(tr(name), minutes);
+    const int minutes = static_cast<int>(std::max<std::int64_t>(0, settings_[setting::autoLockMinutes]));
+    chooseOrAdd(*lock, minutes, tr("%1 мин").arg(minutes));
+    connect(lock, &QComboBox::currentIndexChanged, this,
+            [this, lock] { settings_.set(setting::autoLockMinutes, lock->currentData().toInt()); });
+    addRow(tr("Безопасность"), {tr("Автоблокировка")}, {lock});
+
+    auto* fingerprint = new QCheckBox;
+    fingerprint->setEnabled(false);
+    addRow({}, {tr("Отпечаток пальца"), tr("На этом компьютере недоступен")}, {fingerprint});
+
+    const QString guard = tr("Предупреждать об опасных командах");
+    const QString model = QString::fromUtf8(CommandGuard().modelStatusText());
+    addRow({}, {guard, tr("Проверка языковой моделью: ") + model},
+           {makeCheckBox(guard, setting::commandGuard)});
+}
+
+void SettingsPanel::addTerminal() {
+    const QString name = tr("Звук после долгой команды");
+    auto* seconds = new QLineEdit(QString::number(settings_[setting::longCommandSeconds]));
+    seconds->setFixedWidth(72);
+    seconds->setAccessibleName(tr("От скольких секунд"));
+    seconds->setValidator(new QIntValidator(1, 86400, seconds));
+    connect(seconds, &QLineEdit::textChanged, this, [this, seconds](const QString& text) {
+        if (seconds->hasAcceptableInput()) settings_.set(setting::longCommandSeconds, text.toDouble());
+    });
+    auto* sound = makeCheckBox(name, setting::soundOnLongCommands);
+    seconds->setEnabled(sound->isChecked());
+    connect(sound, &QCheckBox::toggled, seconds, &QWidget::setEnabled);
+    addRow(tr("Терминал"), {name},
+           {new Label(tr("от"), TextSize::small, &ThemeColors::text2), seconds,
+            new Label(tr("секунд"), TextSize::small, &ThemeColors::text2), sound});
+}
+
+void SettingsPanel::addAccount() {
+    const QString syncName = tr("Синхронизация");
+    sync_ = makeCheckBox(syncName, setting::syncEnabled);
+    connect(sync_, &QCheckBox::toggled, this, [this] { services_.store.followSyncSettings(); });
+    addRow(tr("Аккаунт"), {syncName}, {sync_});
+
+    const std::string address = settings_[setting::serverURL];
+    address_ =
+        new QLineEdit(address == setting::serverURL.fallback ? QString() : QString::fromStdString(address));
+    address_->setPlaceholderText(QStringLiteral("https://"));
+    address_->setFixedWidth(252);
+    connect(address_, &QLineEdit::editingFinished, this, [this] {
+        const std::string typed = trimmedText(*address_);
+        if (typed == settings_[setting::serverURL] ||
+            (typed.empty() && !settings_.value<std::string>(setting::serverURL.key)))
+            return;
+        if (typed.empty())
+            settings_.remove(setting::serverURL.key);
+        else
+            settings_.set(setting::serverURL, typed);
+        services_.store.followSyncSettings();
+    });
+    addRow({}, {tr("Адрес сервера синхронизации")}, {address_});
+
+    email_ = new QLineEdit;
+    email_->setPlaceholderText(tr("E-mail"));
+    email_->setAccessibleName(tr("E-mail"));
+    email_->setFixedWidth(200);
+    attach_ = new Button(Button::Kind::plain, tr("Подключить"));
+    delete_ = new Button(Button::Kind::warning, tr("Удалить аккаунт…"));
+    connect(attach_, &Button::clicked, this, [this] { attach(); });
+    connect(delete_, &Button::clicked, this, [this] { askToDeleteAccount(); });
+    answer_ = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
+
+    mailsOn_ = new Button(Button::Kind::plain, tr("Включить"));
+    mailsOff_ = new Button(Button::Kind::plain, tr("Выключить"));
+    connect(mailsOn_, &Button::clicked, this, [this] { setMails(*mailsOn_, true); });
+    connect(mailsOff_, &Button::clicked, this, [this] { setMails(*mailsOff_, false); });
+    addRow({}, {tr("Письма о серверах")}, {mailsOn_, mailsOff_});
+}
+
+void SettingsPanel::followAccount() {
+    const auto& local = services_.store.local();
+    const bool hasAccount = local && local->email;
+    email_->setVisible(!hasAccount);
+    attach_->setVisible(!hasAccount);
+    delete_->setVisible(hasAccount);
+    mailsOn_->setEnabled(hasAccount);
+    mailsOff_->setEnabled(hasAccount);
+    sync_->setChecked(settings_[setting::syncEnabled]);
+    if (hasAccount) say(QString::fromStdString(*local->email), &ThemeColors::text2);
+}
+
+void SettingsPanel::say(const QString& text, Label::Color color) {
+    answer_->setText(text);
+    answer_->setColor(color);
+    answer_->setVisible(!text.isEmpty());
+}
+
+void SettingsPanel::showOutcome(const VaultStore::Outcome& outcome, const QString& success) {
+    if (outcome)
+        say(success, &ThemeColors::text2);
+    else
+        say(QString::fromStdString(outcome.error().description()), &ThemeColors::danger);
+}
+
+QCoro::Task<> SettingsPanel::attach() {
+    const std::string email = trimmedText(*email_);
+    if (email.empty()) co_return say(tr("Введите e-mail"), &ThemeColors::danger);
+    const QPointer<SettingsPanel> self(this);
+    attach_->setBusy(tr("Подключается…"));
+    const auto outcome = co_await services_.store.attachAccount(email);
+    if (!self) co_return;
+    attach_->setBusy({});
+    showOutcome(outcome, {});
+    followAccount();
+}
+
+void SettingsPanel::askToDeleteAccount() {
+    const QPointer<SettingsPanel> self(this);
+    services_.panels.open(std::make_unique<Question>(
+        tr("Удалить аккаунт синхронизации?"),
+        tr("Копия хранилища на сервере пропадёт. Всё, что есть на этом компьютере, останется."),
+        tr("Удалить"), [self] {
+            if (self) self->deleteAccount();
+        }));
+}
+
+QCoro::Task<> SettingsPanel::deleteAccount() {
+    const QPointer<SettingsPanel> self(this);
+    delete_->setBusy(tr("Удаляется…"));
+    const auto outcome = co_await services_.store.deleteAccount();
+    if (!self) co_return;
+    delete_->setBusy({});
+    followAccount();
+    showOutcome(outcome, outcome ? tr("Аккаунт удалён") : QString());
+}
+
+QCoro::Task<> SettingsPanel::setMails(Button& button, bool wanted) {
+    const QPointer<SettingsPanel> self(this);
+    button.setEnabled(false);
+    const auto outcome = co_await services_.store.setNotifyHosts(wanted);
+    if (!self) co_return;
+    button.setEnabled(true);
+    showOutcome(outcome, wanted ? tr("Письма включены") : tr("Письма выключены"));
+}
+
+} // namespace tidewell

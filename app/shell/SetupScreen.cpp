@@ -1,0 +1,168 @@
+#include "app/shell/SetupScreen.h"
+
+#include "app/shell/Separator.h"
+#include "app/vault/VaultSettings.h"
+
+#include <QKeyEvent>
+#include <QPointer>
+
+namespace tidewell {
+
+namespace {
+
+/// What stands before the fields: who one is dealing with.
+QHBoxLayout* makeHead(Label* title, const QString& text) {
+    auto* words = new QVBoxLayout;
+    words->setSpacing(0);
+    words->addWidget(title);
+    words->addWidget(new Label(text, TextSize::body, &ThemeColors::text2));
+    auto* head = new QHBoxLayout;
+    head->setSpacing(16);
+    head->addWidget(new AppIcon(56));
+    head->addLayout(words, 1);
+    return head;
+}
+
+} // namespace
+
+SetupScreen::SetupScreen(VaultStore& store)
+    : FrontScreen({.panelWidth = 480,
+                   .padding = 32,
+                   .farSea = 0.69,
+                   .nearSea = 0.75,
+                   .spaceAbove = 2,
+                   .spaceBelow = 3}),
+      store_(store),
+      title_(new Label({}, TextSize::title, Weight::bold, &ThemeColors::text1)),
+      damage_(new Label({}, TextSize::small, &ThemeColors::danger)),
+      password_(makePasswordInput()),
+      again_(makePasswordInput()),
+      email_(new QLineEdit),
+      address_(new QLineEdit),
+      passwordField_(new FormField(tr("Мастер-пароль"), password_)),
+      againField_(new FormField(tr("Мастер-пароль ещё раз"), again_)),
+      emailField_(new FormField(tr("E-mail"), email_)),
+      addressField_(new FormField(tr("Адрес сервера синхронизации"), address_)),
+      note_(new QWidget),
+      main_(new Button(Button::Kind::main, {})),
+      other_(new Button(Button::Kind::link, {})) {
+    address_->setPlaceholderText(QStringLiteral("https://"));
+
+    auto* note = new QVBoxLayout(note_);
+    note->setContentsMargins(0, 0, 0, 8);
+    note->setSpacing(0);
+    note->addWidget(new Label(tr("Забытый пароль не восстановить: хранилище не откроет никто."),
+                              TextSize::small, &ThemeColors::text2));
+    note->addSpacing(16);
+    note->addWidget(new Separator);
+    note->addSpacing(14);
+    note->addWidget(
+        new Label(tr("Синхронизация (необязательно)"), TextSize::body, Weight::bold, &ThemeColors::text1));
+
+    damage_->setWordWrap(true);
+    damage_->setContentsMargins(0, 0, 0, 12);
+    fields().addLayout(makeHead(title_, tr("Серверы, ключи и сниппеты под одним паролем")));
+    fields().addSpacing(18);
+    fields().addWidget(damage_);
+    fields().addWidget(passwordField_);
+    fields().addWidget(againField_);
+    fields().addWidget(note_);
+    fields().addWidget(emailField_);
+    fields().addWidget(addressField_);
+
+    main_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    main_->setFixedHeight(40);
+    buttons().addSpacing(12);
+    buttons().addWidget(main_);
+    buttons().addSpacing(8);
+    buttons().addWidget(other_, 0, Qt::AlignHCenter);
+    connect(main_, &Button::clicked, this, [this] { go(); });
+    connect(other_, &Button::clicked, this,
+            [this] { setWay(way_ == Way::create ? Way::connect : Way::create); });
+    setWay(Way::create);
+}
+
+void SetupScreen::setWay(Way way) {
+    way_ = way;
+    const bool isNew = way == Way::create;
+    title_->setText(isNew ? tr("Новое хранилище") : tr("Хранилище с другого компьютера"));
+    main_->setText(isNew ? tr("Создать хранилище") : tr("Подключить"));
+    other_->setText(isNew ? tr("Подключить существующее") : tr("Создать новое хранилище"));
+    againField_->setVisible(isNew);
+    note_->setVisible(isNew);
+
+    // Whoever connects begins with the e-mail.
+    fields().removeWidget(emailField_);
+    fields().insertWidget(isNew ? fields().indexOf(addressField_) : fields().indexOf(passwordField_),
+                          emailField_);
+    QWidget::setTabOrder(isNew ? again_ : email_, isNew ? email_ : password_);
+    QWidget::setTabOrder(isNew ? email_ : password_, address_);
+    for (FormField* field : {passwordField_, againField_, emailField_, addressField_}) field->setError({});
+    if (isVisible()) focusFirst();
+}
+
+void SetupScreen::focusFirst() {
+    showDamage();
+    (way_ == Way::create ? password_ : email_)->setFocus(Qt::OtherFocusReason);
+}
+
+void SetupScreen::showDamage() {
+    const auto& error = store_.lastError();
+    damage_->setVisible(error.has_value());
+    if (error)
+        damage_->setText(QString::fromStdString(*error) +
+                         tr("\nЕго файл сохранится: новое хранилище не займёт его места."));
+}
+
+/// Names the first mistake.
+bool SetupScreen::checkFields() {
+    const auto fail = [](FormField* field, const QString& error) {
+        field->setError(error);
+        field->setFocus(Qt::OtherFocusReason);
+        return false;
+    };
+    const bool wantsAccount = way_ == Way::connect || !trimmedText(*email_).empty();
+    if (way_ == Way::connect && trimmedText(*email_).empty()) return fail(emailField_, tr("Введите e-mail"));
+    if (password_->text().isEmpty()) return fail(passwordField_, tr("Введите пароль"));
+    if (way_ == Way::create && again_->text() != password_->text())
+        return fail(againField_,
+                    again_->text().isEmpty() ? tr("Введите пароль ещё раз") : tr("Пароли не совпадают"));
+    if (wantsAccount && trimmedText(*address_).empty())
+        return fail(addressField_, tr("Введите адрес сервера"));
+    if (!wantsAccount && !trimmedText(*address_).empty()) return fail(emailField_, tr("Введите e-mail"));
+    return true;
+}
+
+QCoro::Task<> SetupScreen::go() {
+    if (!checkFields()) co_return;
+    const QPointer<SetupScreen> self(this);
+    const std::string email = trimmedText(*email_);
+    if (!email.empty()) store_.settings().set(setting::serverURL, trimmedText(*address_));
+    platform::SecretText password(password_->text().toStdString());
+
+    main_->setBusy(way_ == Way::create ? tr("Хранилище создаётся…") : tr("Подключается…"));
+    other_->setEnabled(false);
+    const auto done = way_ == Way::create ? co_await store_.create(std::move(password), email)
+                                          : co_await store_.connect(email, std::move(password));
+    if (!self) co_return;
+    main_->setBusy({});
+    other_->setEnabled(true);
+    if (!done) co_return showFailure(done.error());
+    for (QLineEdit* input : {password_, again_, email_, address_}) input->clear();
+    setWay(Way::create);
+}
+
+void SetupScreen::showFailure(const VaultError& error) {
+    const bool isPassword = error.kind == VaultError::Kind::wrongPassword;
+    const bool isServer = error.kind == VaultError::Kind::server || error.kind == VaultError::Kind::network;
+    FormField* field = isServer && !isPassword ? addressField_ : passwordField_;
+    field->setError(QString::fromStdString(error.description()));
+    field->setFocus(Qt::OtherFocusReason);
+}
+
+void SetupScreen::keyPressEvent(QKeyEvent* event) {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && main_->isEnabled()) go();
+}
+
+} // namespace tidewell

@@ -1,0 +1,274 @@
+#include "app/shell/Sidebar.h"
+
+#include "app/shell/ScrollArea.h"
+#include "app/shell/Separator.h"
+
+#include <QDateTime>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QVBoxLayout>
+
+namespace tidewell {
+
+namespace {
+
+constexpr int textLeft = 44;
+
+/// A row that one presses, with a ground of its own when it is chosen.
+class Entry : public QAbstractButton {
+  public:
+    Entry(const QString& name, int height) {
+        setAccessibleName(name);
+        setFocusPolicy(Qt::TabFocus); // a click leaves the keyboard where it is
+        setFixedHeight(height);
+        setCheckable(false);
+    }
+
+    void setChosen(bool isChosen) {
+        if (isChosen == isChosen_) return;
+        isChosen_ = isChosen;
+        update();
+    }
+
+  protected:
+    bool isChosen() const { return isChosen_; }
+
+    void paintGround(QPainter& painter, const QColor& chosen) const {
+        QColor ground = chosen;
+        if (!isChosen_) {
+            if (!underMouse()) return;
+            ground = AppTheme::colors().text1;
+            ground.setAlphaF(0.06F);
+        }
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(ground);
+        painter.drawRoundedRect(rect(), size::radius, size::radius);
+        painter.restore();
+    }
+
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return click();
+        QAbstractButton::keyPressEvent(event);
+    }
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) update();
+        return QAbstractButton::event(event);
+    }
+
+  private:
+    bool isChosen_ = false;
+};
+
+/// The words of a session below its name: the state unless it is connected, and what runs there.
+QString detailOf(const TerminalSession& session) {
+    const QString state = QString::fromUtf8(session.state().name());
+    const QString title =
+        session.title() == session.name() ? QString() : QString::fromStdString(session.title());
+    if (session.state().kind == SessionState::Kind::connected) return title.isEmpty() ? state : title;
+    return title.isEmpty() ? state : state + QStringLiteral(" · ") + title;
+}
+
+QString syncWords(const SyncState& state) {
+    using enum SyncState::Kind;
+    switch (state.kind) {
+    case ok: {
+        const auto time = QDateTime::fromMSecsSinceEpoch(state.time.time_since_epoch().count());
+        return QObject::tr("Синхронизировано в %1").arg(time.toString(QStringLiteral("HH:mm")));
+    }
+    case failed: return QString::fromStdString(state.text);
+    case off: return QObject::tr("Синхронизация выключена");
+    case idle: return QObject::tr("Ещё не синхронизировано");
+    case syncing: return QObject::tr("Синхронизируется…");
+    case needsAccount: return QObject::tr("Нет аккаунта");
+    }
+    return {};
+}
+
+} // namespace
+
+class Sidebar::PageEntry final : public Entry {
+  public:
+    PageEntry(const QString& name, Icon icon, int height) : Entry(name, height), icon_(icon) {}
+
+  private:
+    void paintEvent(QPaintEvent*) override {
+        const ThemeColors& colors = AppTheme::colors();
+        QPainter painter(this);
+        paintGround(painter, colors.water);
+        paintIcon(painter, icon_, QRectF(12, (height() - size::icon) / 2, size::icon, size::icon),
+                  isChosen() ? colors.accent : colors.text2);
+        painter.setFont(AppTheme::font(TextSize::body, isChosen() ? Weight::bold : Weight::regular));
+        painter.setPen(isChosen() ? colors.text1 : colors.text2);
+        painter.drawText(rect().adjusted(textLeft, 0, 0, 0), Qt::AlignVCenter, accessibleName());
+    }
+
+    Icon icon_;
+};
+
+class Sidebar::SessionEntry final : public Entry {
+  public:
+    SessionEntry(const TerminalSession& session, TerminalSessions& sessions)
+        : Entry(QString::fromStdString(session.name()), 44),
+          close_(new Button(Icon::close, tr("Закрыть вкладку"), this)) {
+        const platform::Uuid id = session.id();
+        connect(close_, &Button::clicked, this, [&sessions, id] { sessions.close(id); });
+        close_->setFocusPolicy(Qt::NoFocus);
+        close_->hide();
+    }
+
+    void present(const TerminalSession& session, bool isInFront) {
+        using Kind = SessionState::Kind;
+        const Kind kind = session.state().kind;
+        dot_ = kind == Kind::connected    ? &ThemeColors::success
+               : kind == Kind::connecting ? &ThemeColors::waiting
+                                          : &ThemeColors::text3;
+        const QString detail = detailOf(session);
+        setAccessibleDescription(detail);
+        setToolTip(detail.toHtmlEscaped());
+        setChosen(isInFront);
+        close_->setVisible(isInFront || underMouse());
+        update();
+    }
+
+  private:
+    void paintEvent(QPaintEvent*) override {
+        const ThemeColors& colors = AppTheme::colors();
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        paintGround(painter, colors.panel);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(colors.*dot_);
+        painter.drawEllipse(18, 9, 8, 8);
+
+        const int room = width() - textLeft - (close_->isVisible() ? 36 : 8);
+        const auto write = [&](int top, int height, const QString& text) {
+            painter.drawText(QRect(textLeft, top, room, height), Qt::AlignVCenter | Qt::TextSingleLine,
+                             painter.fontMetrics().elidedText(text, Qt::ElideRight, room));
+        };
+        painter.setPen(colors.text1);
+        painter.setFont(AppTheme::font(TextSize::body));
+        write(3, 20, accessibleName());
+        painter.setPen(colors.text2);
+        painter.setFont(AppTheme::font(TextSize::small));
+        write(22, 16, accessibleDescription());
+    }
+    void resizeEvent(QResizeEvent*) override { close_->setGeometry(width() - 32, 8, 28, 28); }
+    void enterEvent(QEnterEvent*) override { close_->show(); }
+    void leaveEvent(QEvent*) override { close_->setVisible(isChosen()); }
+
+    Button* close_;
+    Label::Color dot_ = &ThemeColors::text3;
+};
+
+Sidebar::Sidebar(const Services& services)
+    : services_(services),
+      sessions_(new QVBoxLayout),
+      syncText_(new Label({}, TextSize::small, &ThemeColors::text2)),
+      sync_(new Button(Icon::sync, tr("Синхронизировать"))) {
+    setFixedWidth(size::sidebar);
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(8, 12, 9, 8);
+    column->setSpacing(2);
+
+    using enum UIState::Page;
+    const std::tuple<UIState::Page, QString, Icon> pages[] = {
+        {servers, tr("Серверы"), Icon::server},
+        {keys, tr("Ключи"), Icon::key},
+        {snippets, tr("Сниппеты"), Icon::snippet},
+        {terminal, tr("Терминал"), Icon::terminal},
+    };
+    for (const auto& [page, name, icon] : pages) {
+        auto* entry = new PageEntry(name, icon, 36);
+        connect(entry, &Entry::clicked, this, [this, page] { services_.ui.setPage(page); });
+        pages_[page] = entry;
+        column->addWidget(entry);
+    }
+    column->addSpacing(6);
+    column->addWidget(new Separator);
+    column->addSpacing(4);
+
+    auto* list = new QWidget;
+    list->setLayout(sessions_);
+    sessions_->setContentsMargins(0, 0, 0, 0);
+    sessions_->setSpacing(0);
+    sessions_->addStretch();
+    auto* scroll = new QScrollArea;
+    makePlain(*scroll, list);
+    column->addWidget(scroll, 1);
+
+    auto* bottom = new QVBoxLayout;
+    bottom->setSpacing(0);
+    bottom->addWidget(new Separator);
+    bottom->addSpacing(6);
+    column->addLayout(bottom);
+    auto* syncLine = new QHBoxLayout;
+    syncLine->setContentsMargins(12, 0, 0, 0);
+    syncLine->addWidget(syncText_, 1);
+    syncLine->addWidget(sync_);
+    sync_->setFixedSize(32, 32);
+    bottom->addLayout(syncLine);
+    connect(sync_, &Button::clicked, this, [this] { services_.store.syncNow(); });
+
+    auto* lock = new PageEntry(tr("Заблокировать"), Icon::lock, 32);
+    auto* settings = new PageEntry(tr("Настройки"), Icon::settings, 32);
+    bottom->addWidget(lock);
+    bottom->addWidget(settings);
+    connect(lock, &Entry::clicked, this, [this] { lockWanted(); });
+    connect(settings, &Entry::clicked, this, [this] { settingsWanted(); });
+
+    const auto refresh = [this] { update(); };
+    subscriptions_ = {services.ui.changed.subscribe(refresh), services.store.changed.subscribe(refresh),
+                      services.sessions.changed.subscribe(refresh)};
+    update();
+}
+
+void Sidebar::update() {
+    for (const auto& [page, entry] : pages_) entry->setChosen(page == services_.ui.page());
+    updateSessions();
+    updateSync();
+}
+
+void Sidebar::updateSessions() {
+    const auto& open = services_.sessions.sessions();
+    std::erase_if(entries_, [&](const auto& entry) {
+        const bool isOpen =
+            std::ranges::any_of(open, [&](const auto& one) { return one->id() == entry.first; });
+        if (!isOpen) {
+            entry.second->hide();
+            entry.second->deleteLater();
+        }
+        return !isOpen;
+    });
+    const bool isTerminal = services_.ui.page() == UIState::Page::terminal;
+    for (const auto& session : open) {
+        SessionEntry*& entry = entries_[session->id()];
+        if (!entry) {
+            entry = new SessionEntry(*session, services_.sessions);
+            sessions_->insertWidget(sessions_->count() - 1, entry);
+            connect(entry, &Entry::clicked, this, [this, id = session->id()] {
+                services_.sessions.select(id);
+                services_.ui.setPage(UIState::Page::terminal);
+            });
+        }
+        entry->present(*session, isTerminal && services_.sessions.selected() == session->id());
+    }
+}
+
+void Sidebar::updateSync() {
+    using Kind = SyncState::Kind;
+    const SyncState& state = services_.store.syncState();
+    syncText_->setText(syncWords(state));
+    syncText_->setColor(state.kind == Kind::failed ? &ThemeColors::danger : &ThemeColors::text2);
+    sync_->setEnabled(state.kind == Kind::ok || state.kind == Kind::failed || state.kind == Kind::idle);
+}
+
+void Sidebar::paintEvent(QPaintEvent*) {
+    const ThemeColors& colors = AppTheme::colors();
+    QPainter painter(this);
+    painter.fillRect(rect(), colors.side);
+    painter.fillRect(width() - 1, 0, 1, height(), colors.line);
+}
+
+} // namespace tidewell

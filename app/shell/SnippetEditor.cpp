@@ -1,0 +1,37 @@
+#include "app/shell/SnippetEditor.h"
+
+#include "app/tools/EditedEntry.h"
+
+#include <QFontDatabase>
+
+namespace tidewell {
+
+SnippetEditor::SnippetEditor(VaultStore& store, SnippetEntry snippet)
+    : Panel(snippet.command.empty() ? tr("Новый сниппет") : tr("Сниппет")),
+      store_(store),
+      opened_(std::move(snippet)),
+      name_(new QLineEdit(QString::fromStdString(opened_.name))),
+      command_(makeTextInput(opened_.command, 120)),
+      commandField_(new FormField(tr("Команда"), command_)) {
+    QFont fixed = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+    fixed.setPixelSize(static_cast<int>(TextSize::body));
+    command_->setFont(fixed);
+    content().addWidget(new FormField(tr("Название"), name_));
+    content().addWidget(commandField_);
+    addCancel();
+    setMain(tr("Сохранить"));
+}
+
+void SnippetEditor::accept() {
+    SnippetEntry snippet = opened_;
+    snippet.name = trimmedText(*name_);
+    snippet.command = command_->toPlainText().toStdString();
+    if (snippet.command.empty()) {
+        commandField_->setError(tr("Введите команду"));
+        return commandField_->setFocus(Qt::OtherFocusReason);
+    }
+    saveEdited(store_, opened_, snippet);
+    close();
+}
+
+} // namespace tidewell

@@ -1,0 +1,92 @@
+#include "app/shell/SnippetsPage.h"
+
+#include "app/shell/EmptyPage.h"
+#include "app/shell/NoticeBar.h"
+#include "app/shell/PageHeader.h"
+#include "app/shell/PanelLayer.h"
+#include "app/shell/Question.h"
+#include "app/shell/ScrollArea.h"
+#include "app/tools/DeletionQuestion.h"
+
+#include <QVBoxLayout>
+
+namespace tidewell {
+
+SnippetsPage::SnippetsPage(const Services& services)
+    : services_(services),
+      list_(new EntryList(
+          {Icon::snippet, Icon::insert, tr("Вставить в текущий сеанс")},
+          {.use =
+               [this](const auto& id) { with(id, [this](const SnippetEntry& snippet) { insert(snippet); }); },
+           .edit =
+               [this](const auto& id) {
+                   with(id, [this](const SnippetEntry& snippet) { services_.ui.setEditingSnippet(snippet); });
+               },
+           .remove =
+               [this](const auto& id) {
+                   with(id, [this](const SnippetEntry& snippet) { remove(snippet); });
+               }})),
+      scroll_(new QScrollArea),
+      empty_(new EmptyPage(Icon::snippet, tr("Сниппетов пока нет"),
+                           tr("Команды, которые не хочется набирать заново"))) {
+    auto* header = new PageHeader(tr("Сниппеты"), services.ui);
+    auto& add = header->addButton(Button::Kind::main, tr("Новый сниппет"), Icon::plus);
+    auto& addHere = empty_->addButton(Button::Kind::main, tr("Новый сниппет"), Icon::plus);
+    for (Button* button : {&add, &addHere}) connect(button, &Button::clicked, this, [this] { addSnippet(); });
+
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(header);
+    column->addWidget(new NoticeBar(services.store, services.ui));
+    column->addWidget(scroll_, 1);
+    column->addWidget(empty_, 1);
+    makePlain(*scroll_, list_);
+    setFocusProxy(list_);
+    const auto refresh = [this] { update(); };
+    subscriptions_ = {services.store.changed.subscribe(refresh),
+                      services.sessions.changed.subscribe(refresh)};
+    update();
+}
+
+void SnippetsPage::update() {
+    if (services_.store.phase() != VaultStore::Phase::unlocked) return; // nobody sees the page
+    const auto session = services_.sessions.current();
+    const bool canInsert = session && !session->state().isClosed();
+    std::vector<EntryList::Row> rows;
+    for (const SnippetEntry& snippet : services_.store.visibleSnippets()) {
+        const QString command = QString::fromStdString(snippet.command).section(QLatin1Char('\n'), 0, 0);
+        const QString name = QString::fromStdString(snippet.name);
+        rows.push_back({.id = snippet.id,
+                        .name = name.isEmpty() ? command : name,
+                        .detail = command,
+                        .canUse = canInsert});
+    }
+    list_->setRows(rows);
+    scroll_->setVisible(!rows.empty());
+    empty_->setVisible(rows.empty());
+}
+
+void SnippetsPage::with(const platform::Uuid& id,
+                        const std::function<void(const SnippetEntry&)>& action) const {
+    for (const SnippetEntry& snippet : services_.store.visibleSnippets())
+        if (snippet.id == id) return action(snippet);
+}
+
+void SnippetsPage::insert(const SnippetEntry& snippet) const {
+    const auto session = services_.sessions.current();
+    if (!session) return;
+    services_.ui.setPage(UIState::Page::terminal);
+    session->insertSnippet(snippet.command);
+}
+
+void SnippetsPage::remove(const SnippetEntry& snippet) const {
+    const auto question = DeletionQuestion::about(snippet);
+    services_.panels.open(std::make_unique<Question>(
+        QString::fromStdString(question.title), QString::fromStdString(question.text), tr("Удалить"),
+        [&store = services_.store, id = snippet.id] {
+            store.mutate([&](VaultData& vault) { vault.tombstoneSnippet(id); });
+        }));
+}
+
+} // namespace tidewell

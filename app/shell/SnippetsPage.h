@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/shell/EntryList.h"
+#include "app/shell/Services.h"
+
+class QScrollArea;
+
+namespace tidewell {
+
+class EmptyPage;
+
+/// Commands that are worth keeping.
+class SnippetsPage final : public QWidget {
+  public:
+    explicit SnippetsPage(const Services& services);
+
+    void addSnippet() { services_.ui.setEditingSnippet(SnippetEntry()); }
+
+  private:
+    void update();
+    void with(const platform::Uuid& id, const std::function<void(const SnippetEntry&)>& action) const;
+    void insert(const SnippetEntry& snippet) const;
+    void remove(const SnippetEntry& snippet) const;
+
+    const Services services_;
+    EntryList* list_;
+    QScrollArea* scroll_;
+    EmptyPage* empty_;
+    std::vector<platform::Subscription> subscriptions_;
+};
+
+} // namespace tidewell
