@@ -3,12 +3,13 @@
 #include "engine/terminal/Terminal.h"
 #include "platform/testing/AllocationCounter.h"
 #include "tools/vt/Options.h"
+#include "tools/vt/PaintBench.h"
 #include "tools/vt/Screen.h"
+#include "tools/vt/WorkedTime.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <ctime>
 #include <filesystem>
 #include <mutex>
 
@@ -18,13 +19,6 @@ namespace {
 
 using namespace cobaltine;
 constexpr std::size_t fedBytes = 16 << 20;
-
-/// What this thread has worked. Other programs don't count, but for the caches they share with it.
-double workedSeconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-}
 
 struct Silent : TerminalDelegate {
     void send(Terminal&, Bytes) override {}
@@ -105,6 +99,7 @@ void measure(const std::string& path, GridSize size, std::size_t piece) {
 }
 
 int run(Arguments arguments) {
+    if (!arguments.empty() && arguments[0] == "--paint") return benchPainting(arguments.subspan(1));
     GridSize size{.cols = 80, .rows = 25};
     std::int64_t piece = 64 << 10;
     OptionReader reader(arguments);
@@ -125,6 +120,8 @@ int run(Arguments arguments) {
 
 } // namespace
 
-const Command bench{"bench", "[--size COLSxROWS] [--piece BYTES] FILE...", run};
+const Command bench{
+    "bench", "[--paint [--font NAME] [--points P] [--scale S]] [--size COLSxROWS] [--piece BYTES] FILE...",
+    run};
 
 } // namespace vt

@@ -1,10 +1,9 @@
 #include "tools/vt/Picture.h"
 
 #include "engine/glyphs/TerminalPicture.h"
-#include "tools/vt/Options.h"
+#include "tools/vt/ViewOptions.h"
 #include "tools/vt/ViewStage.h"
 
-#include <charconv>
 #include <cstdio>
 #include <optional>
 #include <string>
@@ -14,14 +13,6 @@ namespace vt {
 namespace {
 
 using namespace cobaltine;
-
-double positiveNumber(std::string_view text, double limit) {
-    double number = 0;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
-    if (error != std::errc() || end != text.end() || !(number > 0 && number <= limit))
-        throw BadArguments("'" + std::string(text) + "' is no size");
-    return number;
-}
 
 /// Prepares the frames that are due and paints them, as a window does.
 void paint(ViewStage& stage, TerminalPicture& picture, bool hasFocus) {
@@ -36,40 +27,19 @@ void paint(ViewStage& stage, TerminalPicture& picture, bool hasFocus) {
 int run(Arguments arguments) {
     if (arguments.empty()) throw BadArguments("which file to draw into?");
     const std::string file(arguments[0]);
-    ScreenOptions screen;
-    std::string font;
-    double points = 13;
-    double scale = 1;
+    ViewOptions options;
     bool hasFocus = true;
     OptionReader reader(arguments.subspan(1));
     while (const auto name = reader.next()) {
-        if (*name == "--size")
-            screen.size = parseSize(reader.value());
-        else if (*name == "--font")
-            font = reader.value();
-        else if (*name == "--points")
-            points = positiveNumber(reader.value(), 200);
-        else if (*name == "--scale")
-            scale = positiveNumber(reader.value(), 10);
-        else if (*name == "--unfocused")
+        if (*name == "--unfocused")
             hasFocus = false;
-        else
+        else if (!options.take(*name, reader))
             reader.refuse();
     }
-
-    const auto normal =
-        font.empty() ? platform::Font::monospaced(points) : platform::Font::named(font, points);
-    if (!normal) throw BadArguments("no font '" + font + "'");
-    FrameViewState view;
-    view.fonts = {.normal = *normal,
-                  .bold = normal->bold(),
-                  .italic = normal->italic(),
-                  .boldItalic = normal->boldItalic(),
-                  .unCascadedPrimaryFaces = {}};
+    FrameViewState view = options.view();
     view.cursorHasFocus = hasFocus;
-    view.fitGrid(screen.size.cols, screen.size.rows, scale);
 
-    ViewStage stage(screen.terminal(), view);
+    ViewStage stage(options.terminal(), view);
     TerminalPicture picture;
     paint(stage, picture, hasFocus);
     for (const std::string_view step : reader.rest()) {

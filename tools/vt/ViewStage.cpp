@@ -84,6 +84,19 @@ void ViewStage::feed(std::string_view text) {
     }
 }
 
+void ViewStage::changeLetter() {
+    const std::lock_guard lock(terminal_->terminalLock);
+    Buffer& buffer = terminal_->buffer();
+    const std::int64_t row = terminal_->rows() / 2;
+    const std::int64_t column = terminal_->cols() / 2;
+    BufferLine& line = buffer.lines()[buffer.yBase() + row];
+    line.clearWidePair(column);
+    line.clearWidePair(column + 1);
+    const char32_t letter = line.charData(column).code == U'a' ? U'b' : U'a';
+    line.setCharData(column, CharData::character(letter, 1));
+    terminal_->refresh(row, row);
+}
+
 /// So many rows above the live screen.
 void ViewStage::scrollBack(std::int64_t rows) {
     Buffer& buffer = terminal_->buffer();

@@ -17,12 +17,14 @@ class ViewStage {
     ViewStage(const cobaltine::TerminalOptions& options, cobaltine::FrameViewState view);
 
     void perform(std::string_view step);
+    void feed(std::string_view text);
+    /// Puts another letter into the middle of the screen, behind the program's back.
+    void changeLetter();
 
     cobaltine::TerminalRenderOwner owner;
     cobaltine::FrameViewState view;
 
   private:
-    void feed(std::string_view text);
     void scrollBack(std::int64_t rows);
     void setView(std::string_view setting);
 
