@@ -1,6 +1,8 @@
 #include "platform/Base64.h"
 
+#include <algorithm>
 #include <array>
+#include <cstring>
 
 namespace platform {
 
@@ -61,6 +63,72 @@ std::optional<std::vector<std::uint8_t>> base64Decoded(std::string_view text, Ba
     }
     if (pending != 0) return std::nullopt;
     return bytes;
+}
+
+namespace {
+
+constexpr std::uint32_t noGroup = 1u << 31;
+
+/// The bits that a character adds to the bytes of its group, by its place there, with the first byte lowest.
+using GroupBits = std::array<std::array<std::uint32_t, 256>, 4>;
+constexpr GroupBits groupBits = [] {
+    GroupBits bits{};
+    for (std::size_t place = 0; place < 4; ++place)
+        for (std::size_t character = 0; character < 256; ++character) {
+            const std::uint32_t group = std::uint32_t{values[character]} << (18 - 6 * place);
+            bits[place][character] = values[character] == invalid
+                                         ? noGroup
+                                         : (group >> 16 & 0xFF) | (group & 0xFF00) | (group & 0xFF) << 16;
+        }
+    return bits;
+}();
+
+/// Writes the bytes of whole groups, and one more that doesn't count, and returns how many characters it
+/// took.
+std::size_t decodeGroups(std::string_view text, std::uint8_t* bytes) {
+    const auto* at = reinterpret_cast<const std::uint8_t*>(text.data());
+    std::size_t taken = 0;
+    for (; taken + 4 <= text.size(); taken += 4, bytes += 3) {
+        const std::uint32_t group = groupBits[0][at[taken]] | groupBits[1][at[taken + 1]] |
+                                    groupBits[2][at[taken + 2]] | groupBits[3][at[taken + 3]];
+        if (group & noGroup) break;
+        std::memcpy(bytes, &group, 4);
+    }
+    return taken;
+}
+
+} // namespace
+
+bool Base64Stream::decode(std::string_view piece, std::vector<std::uint8_t>& bytes) {
+    for (std::size_t at = 0; at < piece.size();) {
+        if (count_ == 0) {
+            const std::size_t before = bytes.size();
+            bytes.resize(before + (piece.size() - at) / 4 * 3 + 1);
+            const std::size_t taken = decodeGroups(piece.substr(at), bytes.data() + before);
+            bytes.resize(before + taken / 4 * 3);
+            at += taken;
+            if (at == piece.size()) break;
+        }
+        if (piece[at] == '=') return takePadding(piece.substr(at), bytes);
+        const std::uint8_t value = values[static_cast<std::uint8_t>(piece[at++])];
+        if (value == invalid) return false;
+        group_ = group_ << 6 | value;
+        if (++count_ < 4) continue;
+        for (const int shift : {16, 8, 0}) bytes.push_back(static_cast<std::uint8_t>(group_ >> shift));
+        group_ = 0;
+        count_ = 0;
+    }
+    return true;
+}
+
+bool Base64Stream::takePadding(std::string_view padding, std::vector<std::uint8_t>& bytes) {
+    if (count_ < 2 || padding != std::string_view("==").substr(static_cast<std::size_t>(count_ - 2)))
+        return false;
+    bytes.push_back(static_cast<std::uint8_t>(group_ >> (count_ == 2 ? 4 : 10)));
+    if (count_ == 3) bytes.push_back(static_cast<std::uint8_t>(group_ >> 2));
+    group_ = 0;
+    count_ = 0;
+    return true;
 }
 
 } // namespace platform

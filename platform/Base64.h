@@ -20,4 +20,20 @@ enum class Base64Padding { required, optional };
 std::optional<std::vector<std::uint8_t>> base64Decoded(std::string_view text,
                                                        Base64Padding padding = Base64Padding::required);
 
+/// Decodes a text that comes in pieces, each of which may end with padding. What the unused bits hold does
+/// not matter: many programs leave something there.
+class Base64Stream {
+  public:
+    /// Appends what the piece says. False when it is no base64.
+    bool decode(std::string_view piece, std::vector<std::uint8_t>& bytes);
+    /// Whether the last group is whole.
+    bool isComplete() const { return count_ == 0; }
+
+  private:
+    bool takePadding(std::string_view padding, std::vector<std::uint8_t>& bytes);
+
+    std::uint32_t group_ = 0;
+    int count_ = 0; ///< characters in the group
+};
+
 } // namespace platform
