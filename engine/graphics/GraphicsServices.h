@@ -13,7 +13,7 @@ namespace cobaltine {
 
 class Terminal;
 
-/// What a terminal asks of its images and of the kitty clipboard. There are none yet: every call does
+/// What a terminal asks of its images and of the kitty clipboard. There is no clipboard yet: its calls do
 /// nothing.
 struct GraphicsServices {
     /// An APC string without its "G".

@@ -47,6 +47,9 @@ struct KittyGraphicsRenderPlacement {
     KittyGraphicsCellGeometry geometry;
     std::int64_t pixelOffsetX = 0; ///< from the first cell's left edge
     std::int64_t pixelOffsetY = 0; ///< down from its upper edge
+    /// How many columns and rows the picture itself covers from there on.
+    double drawnColumns = 0;
+    double drawnRows = 0;
     std::int32_t zIndex = 0;
     bool isVirtual = false; ///< shown only where placeholder characters stand
     std::uint64_t insertionOrder = 0;

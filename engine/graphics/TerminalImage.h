@@ -1,19 +1,26 @@
 #pragma once
 
-#include "platform/canvas/Bitmap.h"
+#include "engine/graphics/TerminalRasterImage.h"
 
 #include <cstdint>
 #include <memory>
 
 namespace cobaltine {
 
-/// A picture, or one band of it, that stands on a line. Lines keep it, copy it and drop it; its pixels are
-/// shared by everybody who shows it.
+/// A band of a picture that stands on a line, as high as the line at most. Its place and size are told in
+/// cells, so that it fits them at every font size and scale.
 struct TerminalImage {
-    std::shared_ptr<const platform::Bitmap> bitmap;
-    int pixelWidth = 0; ///< the size at which it is shown
-    int pixelHeight = 0;
-    std::int64_t col = 0; ///< where its left edge stands
+    std::shared_ptr<TerminalRasterImage> image;
+    std::int64_t col = 0;
+    double left = 0;    ///< from that column's edge, in columns
+    double top = 0;     ///< from the line's upper edge, in rows
+    double cols = 0;    ///< that the picture covers
+    double rows = 0;    ///< that this band covers
+    double sourceY = 0; ///< the first row of pixels in it
+    double sourceHeight = 0;
+
+    /// Whether nothing of the other one is left to see.
+    bool covers(const TerminalImage& other) const;
 
     bool operator==(const TerminalImage&) const = default;
 };

@@ -151,6 +151,14 @@ void CircularBufferLineList::addImage(std::int64_t row, std::shared_ptr<Terminal
     line.noteDecorationChange();
 }
 
+void CircularBufferLineList::removeImages(std::int64_t row,
+                                          const std::function<bool(const TerminalImage&)>& isLeaving) {
+    BufferLine& line = (*this)[row];
+    if (std::erase_if(line.images_, [&](const auto& image) { return isLeaving(*image); }) == 0) return;
+    if (!line.hasImages()) --linesWithImagesCount_;
+    line.noteDecorationChange();
+}
+
 void CircularBufferLineList::clearImages(std::int64_t row) {
     BufferLine& line = (*this)[row];
     if (!line.hasImages()) return;

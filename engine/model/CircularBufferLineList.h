@@ -4,6 +4,7 @@
 #include "platform/Check.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -67,6 +68,7 @@ class CircularBufferLineList {
 
     std::int64_t linesWithImagesCount() const { return linesWithImagesCount_; }
     void addImage(std::int64_t row, std::shared_ptr<TerminalImage> image);
+    void removeImages(std::int64_t row, const std::function<bool(const TerminalImage&)>& isLeaving);
     void clearImages(std::int64_t row);
 
     // How the lines are stored, for the debug view.

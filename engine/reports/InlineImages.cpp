@@ -1,3 +1,5 @@
+#include "engine/graphics/InlineImages.h"
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/reports/OscServices.h"
 #include "engine/reports/Payload.h"
 #include "engine/terminal/Terminal.h"
@@ -43,6 +45,23 @@ ImageSizeRequest sizeRequest(std::string_view text, const InlineImageConfigurati
     return request(Unit::cells, "", limits.maximumExplicitColumns);
 }
 
+std::optional<InlineImage> decodeText(std::string_view text, const InlineImageConfiguration& limits) {
+    std::vector<std::uint8_t> file;
+    platform::Base64Stream base64;
+    if (!base64.decode(text, file) || !base64.isComplete()) return std::nullopt;
+    return decodeInlineImage(file, limits);
+}
+
+void showImage(Terminal& terminal, std::string_view file, const TerminalDelegate::ImagePlacement& placement) {
+    terminal.graphics->load(
+        terminal,
+        [text = std::string(file), limits = terminal.options().inlineImages, placement]() -> PictureResult {
+            return [image = decodeText(text, limits), placement](Terminal& later) mutable {
+                if (image && later.delegate()) later.delegate()->createImage(later, *image, placement);
+            };
+        });
+}
+
 void answerCapabilities(Terminal& terminal) {
     const std::optional<std::string>& report = terminal.options().featureReport;
     const auto isAlphanumeric = [](char c) {
@@ -66,14 +85,11 @@ void osciTerm2(Terminal& terminal, Bytes payload) {
     if (!rest) return;
     const Arguments arguments = parseArguments(argumentText);
     if (find(arguments, "inline", "0") != "1") return terminal.delegate()->iTermContent(terminal, payload);
-    const auto image = platform::base64Decoded(*rest);
-    if (!image) return;
     const InlineImageConfiguration& limits = terminal.options().inlineImages;
-    terminal.delegate()->createImage(
-        terminal, *image,
-        {.width = sizeRequest(find(arguments, "width", "auto"), limits),
-         .height = sizeRequest(find(arguments, "height", "auto"), limits),
-         .preserveAspectRatio = find(arguments, "preserveAspectRatio", "1") == "1"});
+    showImage(terminal, *rest,
+              {.width = sizeRequest(find(arguments, "width", "auto"), limits),
+               .height = sizeRequest(find(arguments, "height", "auto"), limits),
+               .preserveAspectRatio = find(arguments, "preserveAspectRatio", "1") == "1"});
 }
 
 } // namespace cobaltine

@@ -50,8 +50,12 @@ class EscapeSequenceParser {
   public:
     explicit EscapeSequenceParser(std::int64_t maximumOscBytes) : osc_(maximumOscBytes) {}
 
+    /// Returns how many bytes were taken: all of them, unless the handler paused.
     template <ParserHandler Handler>
-    void parse(Bytes bytes, Handler& handler);
+    std::size_t parse(Bytes bytes, Handler& handler);
+
+    /// From inside a call: ends the feed as soon as the string or sequence under way is over.
+    void pause() { isPausing_ = true; }
 
   private:
     static constexpr std::uint8_t escapeByte = 0x1B;
@@ -127,6 +131,11 @@ class EscapeSequenceParser {
     void hookDcs(std::uint8_t final, Handler& handler);
     void unhookDcs();
 
+    /// Whether nothing is under way that the next byte belongs to. An ESC that ended a string does so with a
+    /// following backslash; with anything else it begins a sequence of its own.
+    bool endsBefore(std::uint8_t next) const {
+        return state_ == ParserState::ground || (state_ == ParserState::escape && next != '\\');
+    }
     void beginSequence() {
         collected_.count = 0;
         parameters_.clear();
@@ -138,6 +147,7 @@ class EscapeSequenceParser {
 
     ParserState state_ = ParserState::ground;
     bool isParsing_ = false;
+    bool isPausing_ = false;
     bool feedEndedInString_ = false; ///< amid its text, so that the next byte is text as well
     bool hasTooManyParameters_ = false;
     CutCharacter cut_;
@@ -149,13 +159,16 @@ class EscapeSequenceParser {
 };
 
 template <ParserHandler Handler>
-void EscapeSequenceParser::parse(Bytes bytes, Handler& handler) {
-    if (bytes.empty()) return;
+std::size_t EscapeSequenceParser::parse(Bytes bytes, Handler& handler) {
+    if (bytes.empty()) return 0;
     if (isParsing_) return EscapeSequenceParser(osc_.maximumBytes()).parse(bytes, handler);
     const std::uint64_t signpost = isProfiled_ ? beginSignpost() : 0;
     isParsing_ = true;
-    for (std::size_t at = resume(bytes, handler); at < bytes.size();) {
+    isPausing_ = false;
+    std::size_t at = resume(bytes, handler);
+    while (at < bytes.size()) {
         const std::uint8_t byte = bytes[at];
+        if (isPausing_ && endsBefore(byte)) break;
         if (state_ != ParserState::ground) {
             at = step(bytes, at, handler);
         } else if (byte >= 0x20) {
@@ -169,6 +182,7 @@ void EscapeSequenceParser::parse(Bytes bytes, Handler& handler) {
     }
     isParsing_ = false;
     if (isProfiled_) endSignpost(signpost);
+    return at;
 }
 
 /// Goes on with what the last feed cut in two.

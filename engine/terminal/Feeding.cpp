@@ -1,3 +1,4 @@
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/Dispatch.h"
 #include "engine/terminal/Printing.h"
 #include "engine/terminal/StringRouting.h"
@@ -32,16 +33,18 @@ struct Receiver {
 
 } // namespace
 
-void Terminal::parse(Bytes bytes) {
+std::size_t Terminal::parse(Bytes bytes) {
     if (parseDepth_ == 0)
         styleReclamationRetryBytes_ =
             std::max<std::int64_t>(0, styleReclamationRetryBytes_ - static_cast<std::int64_t>(bytes.size()));
     ++parseDepth_;
     Receiver receiver{*this};
-    parser_.parse(bytes, receiver);
-    if (--parseDepth_ > 0) return;
+    const bool goesOn = parseDepth_ > 1 || graphics->finishPicture(*this);
+    const std::size_t taken = goesOn ? parser_.parse(bytes, receiver) : 0;
+    if (--parseDepth_ > 0) return taken;
     deliverPendingScrollNotification();
     reconcileSynchronizedOutputWatchdog();
+    return taken;
 }
 
 void Terminal::recordScrollNotification() {

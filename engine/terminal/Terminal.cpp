@@ -1,6 +1,7 @@
 #include "engine/terminal/Terminal.h"
 
 #include "engine/graphics/GraphicsServices.h"
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/BidiControls.h"
 #include "engine/terminal/Margins.h"
@@ -14,6 +15,7 @@ namespace cobaltine {
 Terminal::Terminal(TerminalDelegate* delegate, TerminalOptions options)
     : bidi(options.initialBidiState),
       bidiArrowKeySwap(options.initialBidiArrowKeySwap),
+      graphics(std::make_unique<TerminalGraphics>()),
       delegate_(delegate),
       options_(std::move(options)),
       defaultCursorStyle_(options_.cursorStyle),
@@ -162,6 +164,11 @@ void Terminal::sendDcs(std::string_view text) {
 void Terminal::sendOsc(std::string_view text) {
     sendResponse(modes.send8bit ? "\x9D" + std::string(text) + "\x9C"
                                 : "\x1B]" + std::string(text) + "\x1B\\");
+}
+
+void Terminal::sendApc(std::string_view text) {
+    sendResponse(modes.send8bit ? "\x9F" + std::string(text) + "\x9C"
+                                : "\x1B_" + std::string(text) + "\x1B\\");
 }
 
 void Terminal::logInfo(std::string_view message) const {

@@ -35,6 +35,8 @@
 
 namespace cobaltine {
 
+class TerminalGraphics;
+
 /// One emulated terminal: the bytes of a program go in, a screen comes out, and answers leave through the
 /// delegate.
 ///
@@ -65,7 +67,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
 
     // Input.
 
-    void parse(Bytes bytes);
+    /// Returns how many bytes were taken: all of them, unless `pauseParsing` was called.
+    std::size_t parse(Bytes bytes);
     void feed(std::string_view text) {
         parse({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
     }
@@ -77,6 +80,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// The same for control strings, with their end.
     void sendDcs(std::string_view text);
     void sendOsc(std::string_view text);
+    void sendApc(std::string_view text);
     void sendResponse(std::string_view bytes);
 
     void setTerminalFocus(bool focused);
@@ -180,6 +184,11 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
 
     // For the control functions.
 
+    /// Ends the feed behind the sequence under way. False for a feed within a feed, which is taken whole.
+    bool pauseParsing() {
+        if (parseDepth_ == 1) parser_.pause();
+        return parseDepth_ == 1;
+    }
     void activateNormalBuffer(bool clearAlt);
     void activateAltBuffer(const Attribute& fill, bool clearPointerShapes);
     /// The number of a style; tries to make room when there is none.
@@ -234,6 +243,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     SemanticPromptClickBehavior semanticPromptClickBehavior;
     SubmissionScanner submissionScanner;
     TerminalProgramStatusStore programStatus;
+    const std::unique_ptr<TerminalGraphics> graphics; ///< the pictures that programs sent
     bool silentLog = true;
 
   protected:

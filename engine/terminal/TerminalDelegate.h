@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/graphics/ImageSizeRequest.h"
+#include "engine/graphics/InlineImage.h"
 #include "engine/graphics/KittyClipboard.h"
 #include "engine/model/Bytes.h"
 #include "engine/model/Color.h"
@@ -119,7 +120,7 @@ class TerminalDelegate {
         return false;
     }
 
-    // Images, decoded or as they came.
+    // Pictures in the text, decoded. `insertBitmap` and `insertInlineImage` show them.
     virtual void createImageFromBitmap(Terminal&, [[maybe_unused]] std::vector<std::uint8_t>& bytes,
                                        [[maybe_unused]] std::int64_t width,
                                        [[maybe_unused]] std::int64_t height) {}
@@ -128,7 +129,7 @@ class TerminalDelegate {
         ImageSizeRequest height;
         bool preserveAspectRatio = true;
     };
-    virtual void createImage(Terminal&, [[maybe_unused]] Bytes data, const ImagePlacement&) {}
+    virtual void createImage(Terminal&, [[maybe_unused]] InlineImage& image, const ImagePlacement&) {}
 };
 
 } // namespace cobaltine

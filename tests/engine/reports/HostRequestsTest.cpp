@@ -72,14 +72,16 @@ TEST(HostRequests, notifyAndTellProgress) {
 }
 
 TEST(HostRequests, showImages) {
+#define GIF "R0lGODdhAQABAIAAAP///////ywAAAAAAQABAAACAkQBADs="
     ServiceHost host;
     const ServiceCase cases[] = {
-        {"\033]1337;File=inline=1;width=50%;height=10:aGk=\a", "{image hi 50 % by 10 cells}"},
-        {"\033]1337;File=name=eA==;inline=1;width=70px;preserveAspectRatio=0:aGk=\a",
-         "{image hi 70 px by auto distorted}"},
-        {"\033]1337;File=inline=1;width=0;height=201:aGk=\a", "{image hi auto by auto}"},
-        {"\033]1337;File=inline=1;width=5000px;height=0%:aGk=\a", "{image hi auto by auto}"},
-        {"\033]1337;File=inline=1;stop;width=5:aGk=\a", "{image hi auto by auto}"},
+        {"\033]1337;File=inline=1;width=50%;height=10:" GIF "\a", "{image of 1 by 1 as 50 % by 10 cells}"},
+        {"\033]1337;File=name=eA==;inline=1;width=70px;preserveAspectRatio=0:" GIF "\a",
+         "{image of 1 by 1 as 70 px by auto distorted}"},
+        {"\033]1337;File=inline=1;width=0;height=201:" GIF "\a", "{image of 1 by 1 as auto by auto}"},
+        {"\033]1337;File=inline=1;width=5000px;height=0%:" GIF "\a", "{image of 1 by 1 as auto by auto}"},
+        {"\033]1337;File=inline=1;stop;width=5:" GIF "\a", "{image of 1 by 1 as auto by auto}"},
+        {"\033]1337;File=inline=1:aGk=\a", ""}, // no picture
         {"\033]1337;File=inline=1:aG k=\a\033]1337;File=inline=1\a\033]1337;Else\a", ""},
         {"\033]1337;File=name=eA==:aGk=\a", "{content File=name=eA==:aGk=}"},
         {"\033]1337;SetUserVar=x\a", "{content SetUserVar=x}"},

@@ -86,9 +86,10 @@ struct ServiceHost : TerminalDelegate {
         if (answersLater) tell("read " + std::string(selection));
         return answersLater;
     }
-    void createImage(Terminal&, Bytes data, const ImagePlacement& placement) override {
-        tell("image " + text(data) + " " + text(placement.width) + " by " + text(placement.height) +
-             (placement.preserveAspectRatio ? "" : " distorted"));
+    void createImage(Terminal&, InlineImage& image, const ImagePlacement& placement) override {
+        tell("image of " + std::to_string(image.picture.width) + " by " +
+             std::to_string(image.picture.height) + " as " + text(placement.width) + " by " +
+             text(placement.height) + (placement.preserveAspectRatio ? "" : " distorted"));
     }
 };
 

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/graphics/TerminalGraphics.h"
+#include "engine/model/Bytes.h"
+#include "platform/Time.h"
+
+namespace cobaltine {
+
+/// Feeds a terminal what a program wrote, without keeping its lock while pictures are decoded.
+///
+///     FeedingTurns turns(terminal, bytes);
+///     while (!turns.isDone()) {
+///         terminal.terminalLock.withLock([&] { turns.take(); });
+///         turns.loadPicture();
+///     }
+///
+/// Between two turns others may use the terminal; all they do counts as earlier than the picture. Each turn
+/// is a feed of its own and ends where no sequence is under way.
+class FeedingTurns {
+  public:
+    /// The bytes must stay where they are.
+    FeedingTurns(Terminal& terminal, Bytes bytes) : terminal_(terminal), rest_(bytes) {}
+    FeedingTurns(const FeedingTurns&) = delete;
+    FeedingTurns& operator=(const FeedingTurns&) = delete;
+
+    bool isDone() const { return rest_.empty() && !work_ && !result_; }
+    /// With the terminal's lock held.
+    void take();
+    /// Without any lock.
+    void loadPicture();
+    /// Takes nothing more but the picture that is under way.
+    void dropRest() { rest_ = {}; }
+
+  private:
+    friend TerminalGraphics;
+
+    bool isLong() const;
+
+    Terminal& terminal_;
+    Bytes rest_;
+    platform::Instant start_{};
+    PictureWork work_;
+    PictureResult result_;
+};
+
+} // namespace cobaltine

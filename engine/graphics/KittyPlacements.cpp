@@ -1,0 +1,164 @@
+// The placements of a screen: their names, their parents, and how they follow the text.
+
+#include "engine/graphics/KittyGraphicsScreenState.h"
+
+#include <algorithm>
+
+namespace cobaltine {
+
+const KittyPlacementRecord* KittyGraphicsScreenState::findPlacement(const KittyPlacementKey& key) {
+    settle();
+    const auto found = std::ranges::find(placements_, key, &KittyPlacementRecord::key);
+    return found == placements_.end() ? nullptr : &*found;
+}
+
+std::uint32_t KittyGraphicsScreenState::nameForPlacement(std::uint32_t imageId) {
+    while (true) {
+        const KittyPlacementKey key{
+            .imageId = imageId, .placementId = nextPlacementId_++, .isAnonymous = true};
+        if (key.placementId != 0 && !findPlacement(key)) return key.placementId;
+    }
+}
+
+void KittyGraphicsScreenState::insertPlacement(KittyPlacementRecord placement) {
+    settle();
+    std::erase_if(placements_, [&](const KittyPlacementRecord& other) { return other.key == placement.key; });
+    if (std::ssize(placements_) >= mostOfEach) {
+        placements_.pop_front();
+        removeOrphans();
+    }
+    placement.insertionOrder = placement.token = nextToken_++;
+    placements_.push_back(std::move(placement));
+    noteChange();
+}
+
+std::set<std::uint32_t> KittyGraphicsScreenState::removeOrphans() {
+    std::set<std::uint32_t> images;
+    if (std::ranges::none_of(placements(),
+                             [](const auto& placement) { return placement.parent.has_value(); }))
+        return images;
+    for (bool isDone = false; !isDone;) {
+        std::set<KittyPlacementKey> keys;
+        for (const KittyPlacementRecord& placement : placements_) keys.insert(placement.key);
+        const auto removed = removePlacements([&](const KittyPlacementRecord& placement) {
+            return placement.parent && !keys.contains(*placement.parent);
+        });
+        images.insert(removed.begin(), removed.end());
+        isDone = removed.empty();
+    }
+    return images;
+}
+
+void KittyGraphicsScreenState::scroll(const CellArea& area, std::int64_t distance, std::int64_t cols) {
+    if (placements_.empty()) return;
+    const bool isSame = pending_.kind == PendingScroll::Kind::region && pending_.area == area &&
+                        pending_.cols == cols && (pending_.distance > 0) == (distance > 0);
+    if (!isSame) {
+        settle();
+        pending_ = {.kind = PendingScroll::Kind::region, .area = area, .cols = cols};
+    }
+    pending_.distance += distance;
+}
+
+void KittyGraphicsScreenState::rowsMoved(std::span<const RowMove> moves) {
+    if (placements_.empty() || moves.empty()) return;
+    // The oldest line falls out of a full buffer, and the others move up.
+    const std::int64_t last = moves.back().last;
+    const bool isHistory = moves[0] == RowMove{0, 0, {}} &&
+                           (last == 0 || (moves.size() == 2 && moves[1] == RowMove{1, last, -1}));
+    if (!isHistory) {
+        settle();
+        return moveRows(moves);
+    }
+    if (pending_.kind != PendingScroll::Kind::history || pending_.area.bottom != last) {
+        settle();
+        pending_ = {.kind = PendingScroll::Kind::history, .area = {.bottom = last}};
+    }
+    ++pending_.distance;
+}
+
+void KittyGraphicsScreenState::carryOutScroll() {
+    const PendingScroll scroll = std::exchange(pending_, {});
+    if (scroll.kind == PendingScroll::Kind::region) return scrollRegion(scroll);
+    const std::int64_t last = scroll.area.bottom;
+    const std::int64_t gone = std::min(scroll.distance, last + 1);
+    const RowMove moves[] = {{0, gone - 1, {}}, {gone, last, -scroll.distance}};
+    moveRows(std::span(moves).first(gone <= last ? 2 : 1));
+}
+
+void KittyGraphicsScreenState::scrollRegion(const PendingScroll& scroll) {
+    const CellArea& area = scroll.area;
+    bool hasMoved = false;
+    for (KittyPlacementRecord& placement : placements_) {
+        const bool isInside = placement.row >= area.top && placement.lastRow() <= area.bottom &&
+                              placement.col >= area.left &&
+                              std::min(scroll.cols - 1, placement.lastCol()) <= area.right;
+        if (!placement.isRooted() || !isInside) continue;
+        hasMoved = true;
+        placement.row -= scroll.distance;
+        const std::int64_t above = std::min(area.top - placement.row, placement.rows);
+        if (above > 0) placement.cutTop(above);
+        const std::int64_t below = std::min(placement.lastRow() - area.bottom, placement.rows);
+        if (below > 0) placement.cutBottom(below);
+    }
+    if (!hasMoved) return;
+    noteChange();
+    removePlacements([](const KittyPlacementRecord& placement) { return placement.rows < 1; });
+    removeOrphans();
+}
+
+namespace {
+
+/// Where rows went.
+class RowMap {
+  public:
+    explicit RowMap(std::span<const RowMove> moves) : moves_(moves) {}
+
+    /// The new first row of something that stands on the rows from `first` to `last`: it keeps its distance
+    /// from the first of them that is left. None when all are gone.
+    std::optional<std::int64_t> follow(std::int64_t first, std::int64_t last) const {
+        for (std::int64_t row = std::max<std::int64_t>(first, 0); row <= last;) {
+            const auto move = std::ranges::lower_bound(moves_, row, {}, &RowMove::last);
+            if (move == moves_.end() || row < move->first) return first;
+            if (move->movedBy) return newRow(move, row) - (row - first);
+            row = move->last + 1;
+        }
+        return std::nullopt;
+    }
+
+  private:
+    /// Lines that became fewer must not push what stood on the last of them onto the next text.
+    std::int64_t newRow(std::span<const RowMove>::iterator move, std::int64_t row) const {
+        const std::int64_t moved = row + *move->movedBy;
+        const auto next = move + 1;
+        const bool isNeighbour = next != moves_.end() && next->first == move->last + 1 && next->movedBy;
+        const std::int64_t nextText = move->last + 1 + (isNeighbour ? *next->movedBy : 0);
+        const bool isKnown = isNeighbour || next == moves_.end() || next->first > move->last + 1;
+        const std::int64_t start = move->first + *move->movedBy;
+        return isKnown && nextText > start ? std::min(moved, nextText - 1) : moved;
+    }
+
+    std::span<const RowMove> moves_;
+};
+
+} // namespace
+
+void KittyGraphicsScreenState::moveRows(std::span<const RowMove> moves) {
+    const RowMap rows(moves);
+    bool hasMoved = false;
+    for (KittyPlacementRecord& placement : placements_) {
+        if (!placement.isRooted()) continue;
+        const auto row = rows.follow(placement.row, placement.lastRow());
+        hasMoved |= row != placement.row;
+        if (row)
+            placement.row = *row;
+        else
+            placement.rows = 0;
+    }
+    if (!hasMoved) return;
+    noteChange();
+    removePlacements([](const KittyPlacementRecord& placement) { return placement.rows < 1; });
+    removeOrphans();
+}
+
+} // namespace cobaltine
