@@ -166,7 +166,7 @@ class VaultStore {
     void publish(SyncState state);
 
     QCoro::Task<> performSync(SyncClient client, MasterKeys keys);
-    void finishSync(std::int64_t rev);
+    void finishSync(std::int64_t rev, const VaultData& there);
 
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the store
     std::filesystem::path file_;

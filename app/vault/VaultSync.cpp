@@ -48,21 +48,21 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
             agent_.sync(visibleKeys());
             changed.notify();
         }
-        if (copy->vault && vault == *there) co_return finishSync(copy->rev);
+        if (copy->vault && vault == *there) co_return finishSync(copy->rev, vault);
 
         const auto box = keys.seal(vault);
         if (!box) co_return publish(failed(box.error().description()));
         const auto pushed = co_await answer(client.push(copy->rev, *box, keys.authKey));
         if (isOver()) co_return;
         if (!pushed) co_return publish(failed(pushed.error().description()));
-        if (pushed->outcome == SyncClient::PushResult::stored) co_return finishSync(pushed->rev);
+        if (pushed->outcome == SyncClient::PushResult::stored) co_return finishSync(pushed->rev, vault);
     }
     publish(failed("слишком много одновременных изменений, повторю позже"));
 }
 
-void VaultStore::finishSync(std::int64_t rev) {
+void VaultStore::finishSync(std::int64_t rev, const VaultData& there) {
     local_->remoteRev = rev;
-    local_->dirty = false;
+    if (data_ == there) local_->dirty = false; // else there was an edit during the upload
     persist(Change::sync);
     lastSynced_ = platform::BootClock::now();
     publish({.kind = SyncState::Kind::ok, .time = timestampNow()});

@@ -152,6 +152,22 @@ TEST(VaultSync, aBurstOfEditsTravelsAMomentAfterTheLast) {
     EXPECT_GE(platform::Clock::now() - lastEdit, 1500ms);
 }
 
+TEST(VaultSync, anEditDuringTheUploadIsStillToBeSent) {
+    Pair pair;
+    VaultStore& a = *pair.a.store;
+    pair.a.sync();
+    a.saveHost({.label = "first"}, none);
+    const auto run = a.syncNow();
+    while (a.isSyncing()) {
+        a.saveHost({.label = "later"}, none);
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    ASSERT_EQ(a.syncState().kind, Kind::ok);
+    EXPECT_TRUE(a.local()->dirty);
+    pair.a.sync();
+    EXPECT_FALSE(a.local()->dirty);
+}
+
 TEST(VaultSync, theTickSynchronisesWhatIsFiveMinutesOld) {
     Pair pair;
     VaultStore& a = *pair.a.store;
