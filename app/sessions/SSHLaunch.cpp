@@ -51,11 +51,6 @@ std::string proxyCommand(const HostEntry& jumpHost, const HostEntry& target, con
     return "ProxyCommand=" + command;
 }
 
-const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {
-    const HostEntry* jumpHost = visible(vault.hosts, host.jumpHostId);
-    return jumpHost && jumpHost->id != host.id ? jumpHost : nullptr;
-}
-
 Texts arguments(const HostEntry& host, const VaultData& vault, const AgentManager& agent,
                 const std::optional<std::string>& command) {
     Texts args{"-o", "ServerAliveInterval=30", "-o", "ServerAliveCountMax=4",
@@ -109,6 +104,11 @@ std::vector<std::string> identityOptions(const HostEntry& host, const VaultData&
     case AuthMethod::agent: return {};
     }
     return {};
+}
+
+const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {
+    const HostEntry* jumpHost = visible(vault.hosts, host.jumpHostId);
+    return jumpHost && jumpHost->id != host.id ? jumpHost : nullptr;
 }
 
 bool needsAgent(const HostEntry& host, const VaultData& vault) {

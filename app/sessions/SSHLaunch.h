@@ -26,6 +26,9 @@ SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentMa
 std::vector<std::string> identityOptions(const HostEntry& host, const VaultData& vault,
                                          const AgentManager& agent);
 
+/// The server through which ssh reaches the host; null when it goes there directly.
+const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault);
+
 /// Whether the way to the host needs a key that only the agent has.
 bool needsAgent(const HostEntry& host, const VaultData& vault);
 

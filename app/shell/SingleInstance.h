@@ -11,7 +11,8 @@ class QLocalServer;
 
 namespace tidewell {
 
-/// What the desktop gives to a program that a person starts, so that its window may come to the front.
+/// What the desktop gives to a program that a person starts, so that its window may come to the front. The
+/// application takes it out of the environment when it is made.
 struct LaunchToken {
     std::string activation; ///< XDG_ACTIVATION_TOKEN
     std::string startupId;  ///< DESKTOP_STARTUP_ID, of X11

@@ -1,7 +1,5 @@
 #include "app/tools/HostRoute.h"
 
-#include "app/sessions/SSHLaunch.h"
-
 #include <algorithm>
 
 namespace tidewell {
@@ -38,13 +36,6 @@ std::string jumpAddress(const HostEntry& host) {
 }
 
 } // namespace
-
-const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {
-    if (!host.jumpHostId || host.jumpHostId == host.id) return nullptr;
-    const auto isIt = [&](const HostEntry& other) { return !other.deleted && other.id == host.jumpHostId; };
-    const auto found = std::ranges::find_if(vault.hosts, isIt);
-    return found == vault.hosts.end() ? nullptr : &*found;
-}
 
 std::string sshCommandLine(const HostEntry& host, const VaultData& vault) {
     std::string line = "ssh";

@@ -1,13 +1,10 @@
 #pragma once
 
-#include "app/vault/VaultData.h"
+#include "app/sessions/SSHLaunch.h"
 
 #include <string>
 
 namespace tidewell {
-
-/// The server through which ssh reaches the host; null when it goes there directly.
-const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault);
 
 /// What the person calls the server.
 inline const std::string& nameOf(const HostEntry& host) {
