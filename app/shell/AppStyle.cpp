@@ -9,6 +9,8 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QStyleFactory>
 #include <QStyleOption>
 
@@ -115,6 +117,12 @@ void paintMenuItem(QPainter& painter, const QStyleOptionMenuItem& item) {
     painter.drawText(text, Qt::AlignVCenter | Qt::AlignRight | Qt::TextSingleLine, parts.back());
 }
 
+/// Pages keep room for the bar at their side, so that nothing moves when it comes.
+bool isOverPage(const QWidget* bar) {
+    return bar && bar->parentWidget() &&
+           qobject_cast<const QScrollArea*>(bar->parentWidget()->parentWidget());
+}
+
 void paintScrollBar(QPainter& painter, const QStyleOptionSlider& bar, QRect handle) {
     QColor color = AppTheme::colors().text3;
     const bool isActive = bar.state & (QStyle::State_MouseOver | QStyle::State_Sunken);
@@ -166,6 +174,7 @@ AppStyle::AppStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"
 
 void AppStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);
+    if (qobject_cast<QScrollBar*>(widget)) widget->setAttribute(Qt::WA_OpaquePaintEvent, false);
     if (qobject_cast<QMenu*>(widget)) {
         widget->setWindowFlag(Qt::FramelessWindowHint);
         widget->setWindowFlag(Qt::NoDropShadowWindowHint);
@@ -282,6 +291,7 @@ int AppStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const 
     case PM_IndicatorWidth:
     case PM_IndicatorHeight: return 18;
     case PM_ScrollBarExtent: return scrollBarWidth;
+    case PM_ScrollView_ScrollBarOverlap: return isOverPage(widget) ? scrollBarWidth : 0;
     case PM_MenuBarHMargin: return 8;
     case PM_MenuBarVMargin:
     case PM_MenuBarPanelWidth:
@@ -305,6 +315,7 @@ int AppStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidge
                         QStyleHintReturn* answer) const {
     switch (hint) {
     case SH_ComboBox_Popup: return false;
+    case SH_FocusFrame_Mask: return false; // it would cut the round corners off
     case SH_LineEdit_PasswordCharacter: return 0x2022;
     case SH_UnderlineShortcut: return false;
     case SH_ScrollBar_LeftClickAbsolutePosition: return true;

@@ -24,6 +24,16 @@ class FrontPanel final : public QWidget {
     }
 };
 
+/// As high as its fields, unless the window is lower.
+class Fields final : public QScrollArea {
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+    QSize minimumSizeHint() const override { return {0, 120}; }
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (watched == widget() && event->type() == QEvent::LayoutRequest) updateGeometry();
+        return QScrollArea::eventFilter(watched, event);
+    }
+};
+
 struct Wave {
     double level;
     double length;
@@ -50,21 +60,21 @@ FrontScreen::FrontScreen(const Look& look)
       top_(new QVBoxLayout),
       fields_(new QVBoxLayout),
       buttons_(new QVBoxLayout),
-      bottom_(new QVBoxLayout),
-      scroll_(new QScrollArea) {
+      bottom_(new QVBoxLayout) {
     auto* sheet = new QWidget;
     sheet->setLayout(fields_);
     fields_->setContentsMargins(look.padding, look.padding, look.padding, 0);
     fields_->setSpacing(0);
-    makePlain(*scroll_, sheet);
-    sheet->installEventFilter(this);
+    auto* scroll = new Fields;
+    scroll->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+    makePlain(*scroll, sheet);
 
     auto* panel = new FrontPanel;
     panel->setFixedWidth(look.panelWidth);
     auto* column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 24 + edgeHeight);
     column->setSpacing(0);
-    column->addWidget(scroll_);
+    column->addWidget(scroll);
     column->addLayout(buttons_);
     buttons_->setContentsMargins(look.padding, 0, look.padding, 0);
     buttons_->setSpacing(0);
@@ -78,18 +88,6 @@ FrontScreen::FrontScreen(const Look& look)
     page->addWidget(panel, 0, Qt::AlignHCenter);
     page->addStretch(look.spaceBelow);
     page->addLayout(bottom_);
-}
-
-bool FrontScreen::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::LayoutRequest) fit();
-    return QWidget::eventFilter(watched, event);
-}
-
-/// The fields get the height that they want, and less only in a low window.
-void FrontScreen::fit() {
-    scroll_->setMaximumHeight(scroll_->widget()->sizeHint().height());
-    scroll_->setMinimumHeight(std::min(scroll_->maximumHeight(), 120));
-    scroll_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
 }
 
 void FrontScreen::paintEvent(QPaintEvent*) {

@@ -5,8 +5,6 @@
 
 #include <QVBoxLayout>
 
-class QScrollArea;
-
 namespace tidewell {
 
 /// What one sees before the vault is open: a panel before the sea. The fields scroll when the window is low,
@@ -30,17 +28,13 @@ class FrontScreen : public QWidget {
     QVBoxLayout& bottom() { return *bottom_; }
 
     void paintEvent(QPaintEvent* event) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
 
   private:
-    void fit();
-
     const Look look_;
     QVBoxLayout* top_;
     QVBoxLayout* fields_;
     QVBoxLayout* buttons_;
     QVBoxLayout* bottom_;
-    QScrollArea* scroll_;
 };
 
 /// The program's icon as a part of a page.

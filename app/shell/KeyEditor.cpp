@@ -35,7 +35,10 @@ KeyEditor::KeyEditor(VaultStore& store, KeyTools tools, SSHKeyEntry key,
     grid->setVerticalSpacing(0);
     for (int column = 0; column < 3; ++column) grid->setColumnStretch(column, 1);
     grid->addWidget(new FormField(tr("Название"), name_), 0, 0, 1, 2);
-    grid->addWidget(generate_, 0, 2, Qt::AlignTop | Qt::AlignRight);
+    auto* generatePlace = new QVBoxLayout;
+    generatePlace->setContentsMargins(0, 20, 0, 0); // beside the field, not its name
+    generatePlace->addWidget(generate_, 0, Qt::AlignTop | Qt::AlignRight);
+    grid->addLayout(generatePlace, 0, 2);
     grid->addWidget(privateField_, 1, 0, 1, 3);
     grid->addWidget(passphraseField_, 2, 0);
     grid->addWidget(new FormField(tr("Открытый ключ"), publicKey_), 2, 1, 1, 2);

@@ -54,8 +54,8 @@ KeysPage::KeysPage(const Services& services)
       empty_(new EmptyPage(Icon::key, tr("Ключей пока нет"), tr("С ключом сервер пускает без пароля"))) {
     auto* header = new PageHeader(tr("Ключи"), services.ui);
     auto& add = header->addButton(Button::Kind::main, tr("Новый ключ"), Icon::plus);
-    auto& addHere = empty_->addButton(Button::Kind::main, tr("Новый ключ"), Icon::plus);
-    for (Button* button : {&add, &addHere}) connect(button, &Button::clicked, this, [this] { addKey(); });
+    addHere_ = &empty_->addButton(Button::Kind::main, tr("Новый ключ"), Icon::plus);
+    for (Button* button : {&add, addHere_}) connect(button, &Button::clicked, this, [this] { addKey(); });
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -65,7 +65,6 @@ KeysPage::KeysPage(const Services& services)
     column->addWidget(scroll_, 1);
     column->addWidget(empty_, 1);
     makePlain(*scroll_, list_);
-    setFocusProxy(list_);
     subscription_ = services.store.changed.subscribe([this] { update(); });
     update();
 }
@@ -77,6 +76,7 @@ void KeysPage::update() {
     list_->setRows(rows);
     scroll_->setVisible(!rows.empty());
     empty_->setVisible(rows.empty());
+    setFocusProxy(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
 }
 
 void KeysPage::with(const platform::Uuid& id, const std::function<void(const SSHKeyEntry&)>& action) const {

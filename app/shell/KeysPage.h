@@ -27,6 +27,7 @@ class KeysPage final : public QWidget {
     EntryList* list_;
     QScrollArea* scroll_;
     EmptyPage* empty_;
+    Button* addHere_;
     platform::Subscription subscription_;
 };
 

@@ -80,7 +80,12 @@ QAction* MainWindow::addCommand(QMenu& menu, const QString& name, const QString&
 
 void MainWindow::addMenus() {
     using enum UIState::Page;
-    const auto show = [this](UIState::Page page) { return [this, page] { tools_.ui.setPage(page); }; };
+    const auto show = [this](UIState::Page page) {
+        return [this, page] {
+            tools_.ui.setPage(page);
+            workspace_->focusPage();
+        };
+    };
     const auto on = [this](UIState::Page page, auto action) {
         return [this, page, action] {
             tools_.ui.setPage(page);

@@ -37,10 +37,10 @@ ServersPage::ServersPage(const Services& services)
     import_ = &header->addYielding(importText, Icon::import);
     auto& add = header->addButton(Button::Kind::main, newText, Icon::plus);
     auto& importHere = empty_->addButton(Button::Kind::plain, importText, Icon::import);
-    auto& addHere = empty_->addButton(Button::Kind::main, newText, Icon::plus);
+    addHere_ = &empty_->addButton(Button::Kind::main, newText, Icon::plus);
     for (Button* button : {import_, &importHere})
         connect(button, &Button::clicked, this, [this] { importHosts(); });
-    for (Button* button : {&add, &addHere}) connect(button, &Button::clicked, this, [this] { addHost(); });
+    for (Button* button : {&add, addHere_}) connect(button, &Button::clicked, this, [this] { addHost(); });
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -50,7 +50,6 @@ ServersPage::ServersPage(const Services& services)
     column->addWidget(scroll_, 1);
     column->addWidget(empty_, 1);
     makePlain(*scroll_, grid_);
-    setFocusProxy(grid_);
 
     const auto refresh = [this] { update(); };
     const auto refreshHost = [this](const platform::Uuid&) { update(); };
@@ -73,6 +72,7 @@ void ServersPage::update() {
     grid_->setGroups(std::move(groups));
     scroll_->setVisible(!isEmpty);
     empty_->setVisible(isEmpty);
+    setFocusProxy(isEmpty ? static_cast<QWidget*>(addHere_) : grid_);
 }
 
 HostCard::Content ServersPage::content(const HostEntry& host) const {

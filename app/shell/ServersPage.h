@@ -36,6 +36,7 @@ class ServersPage final : public QWidget {
     QScrollArea* scroll_;
     EmptyPage* empty_;
     Button* import_;
+    Button* addHere_;
     std::map<platform::Uuid, platform::Subscription> upgrades_; ///< by their tab
     std::vector<platform::Subscription> subscriptions_;
 };

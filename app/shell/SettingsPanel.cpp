@@ -159,7 +159,6 @@ void SettingsPanel::addAccount() {
     const std::string address = settings_[setting::serverURL];
     address_ =
         new QLineEdit(address == setting::serverURL.fallback ? QString() : QString::fromStdString(address));
-    address_->setPlaceholderText(QStringLiteral("https://"));
     address_->setFixedWidth(252);
     connect(address_, &QLineEdit::editingFinished, this, [this] {
         const std::string typed = trimmedText(*address_);

@@ -46,7 +46,6 @@ SetupScreen::SetupScreen(VaultStore& store)
       note_(new QWidget),
       main_(new Button(Button::Kind::main, {})),
       other_(new Button(Button::Kind::link, {})) {
-    address_->setPlaceholderText(QStringLiteral("https://"));
 
     auto* note = new QVBoxLayout(note_);
     note->setContentsMargins(0, 0, 0, 8);
@@ -85,7 +84,7 @@ SetupScreen::SetupScreen(VaultStore& store)
 void SetupScreen::setWay(Way way) {
     way_ = way;
     const bool isNew = way == Way::create;
-    title_->setText(isNew ? tr("Новое хранилище") : tr("Хранилище с другого компьютера"));
+    title_->setText(isNew ? tr("Новое хранилище") : tr("Существующее хранилище"));
     main_->setText(isNew ? tr("Создать хранилище") : tr("Подключить"));
     other_->setText(isNew ? tr("Подключить существующее") : tr("Создать новое хранилище"));
     againField_->setVisible(isNew);

@@ -31,8 +31,8 @@ SnippetsPage::SnippetsPage(const Services& services)
                            tr("Команды, которые не хочется набирать заново"))) {
     auto* header = new PageHeader(tr("Сниппеты"), services.ui);
     auto& add = header->addButton(Button::Kind::main, tr("Новый сниппет"), Icon::plus);
-    auto& addHere = empty_->addButton(Button::Kind::main, tr("Новый сниппет"), Icon::plus);
-    for (Button* button : {&add, &addHere}) connect(button, &Button::clicked, this, [this] { addSnippet(); });
+    addHere_ = &empty_->addButton(Button::Kind::main, tr("Новый сниппет"), Icon::plus);
+    for (Button* button : {&add, addHere_}) connect(button, &Button::clicked, this, [this] { addSnippet(); });
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -42,7 +42,6 @@ SnippetsPage::SnippetsPage(const Services& services)
     column->addWidget(scroll_, 1);
     column->addWidget(empty_, 1);
     makePlain(*scroll_, list_);
-    setFocusProxy(list_);
     const auto refresh = [this] { update(); };
     subscriptions_ = {services.store.changed.subscribe(refresh),
                       services.sessions.changed.subscribe(refresh)};
@@ -65,6 +64,7 @@ void SnippetsPage::update() {
     list_->setRows(rows);
     scroll_->setVisible(!rows.empty());
     empty_->setVisible(rows.empty());
+    setFocusProxy(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
 }
 
 void SnippetsPage::with(const platform::Uuid& id,

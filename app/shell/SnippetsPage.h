@@ -26,6 +26,7 @@ class SnippetsPage final : public QWidget {
     EntryList* list_;
     QScrollArea* scroll_;
     EmptyPage* empty_;
+    Button* addHere_;
     std::vector<platform::Subscription> subscriptions_;
 };
 

@@ -112,8 +112,14 @@ void Workspace::showPage() {
         break;
     }
     if (isCovered()) return;
-    if (pages_->currentWidget() == terminal_) return terminal_->focusTerminal();
+    if (pages_->currentWidget() == terminal_) return focusPage();
     if (const auto& before = focusOfPage_[page_]; before && before->isVisible()) return before->setFocus();
+    focusPage();
+}
+
+void Workspace::focusPage() {
+    if (isCovered()) return;
+    if (pages_->currentWidget() == terminal_) return terminal_->focusTerminal();
     pages_->currentWidget()->setFocus();
 }
 
@@ -123,8 +129,7 @@ void Workspace::keepFocus() {
 
 void Workspace::restoreFocus() {
     if (focus_ && focus_->isVisible()) return focus_->setFocus(Qt::OtherFocusReason);
-    if (pages_->currentWidget() == terminal_) return terminal_->focusTerminal();
-    pages_->currentWidget()->setFocus();
+    focusPage();
 }
 
 } // namespace tidewell

@@ -43,6 +43,8 @@ class Workspace final : public QWidget {
     void closePanels() { panels_->closeAll(); }
     /// Gives the keyboard back to whatever had it.
     void restoreFocus();
+    /// Gives the keyboard to the content of the page.
+    void focusPage();
     void keepFocus();
 
   private:
