@@ -76,6 +76,7 @@ int show(const Surroundings& surroundings, SingleInstance* instance, const Inter
 } // namespace
 
 int runApp(int argc, char** argv) {
+    const LaunchToken token = LaunchToken::ofThisProgram();
     const QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("tidewell"));
     QApplication::setApplicationDisplayName(QStringLiteral("Tidewell"));
@@ -84,7 +85,7 @@ int runApp(int argc, char** argv) {
     if (const auto test = InterfaceTest::ifAsked()) return show(test->surroundings(), nullptr, test.get());
 
     const Surroundings surroundings = Surroundings::ofThePerson();
-    auto instance = SingleInstance::take(surroundings);
+    auto instance = SingleInstance::take(surroundings, token);
     return instance ? show(surroundings, &*instance, nullptr) : instance.error();
 }
 

@@ -3,7 +3,6 @@
 #include "platform/Log.h"
 #include "platform/Time.h"
 
-#include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QLocalServer>
@@ -11,9 +10,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <fcntl.h>
-#include <optional>
 #include <poll.h>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -58,11 +55,6 @@ bool bringsWindow(const std::string& path, const LaunchToken& token, platform::I
 /// On the terminal, and on the desktop for a start from its menu.
 void tell(const char* text) {
     std::fprintf(stderr, "%s\n", text);
-    int count = 1;
-    char name[] = "tidewell";
-    char* arguments[] = {name, nullptr};
-    std::optional<QCoreApplication> application; // the bus wants one
-    if (!QCoreApplication::instance()) application.emplace(count, arguments);
     auto message =
         QDBusMessage::createMethodCall("org.freedesktop.Notifications", "/org/freedesktop/Notifications",
                                        "org.freedesktop.Notifications", "Notify");
@@ -82,7 +74,8 @@ LaunchToken LaunchToken::ofThisProgram() {
     return {variable("XDG_ACTIVATION_TOKEN"), variable("DESKTOP_STARTUP_ID")};
 }
 
-std::expected<SingleInstance, int> SingleInstance::take(const Surroundings& surroundings) {
+std::expected<SingleInstance, int> SingleInstance::take(const Surroundings& surroundings,
+                                                        const LaunchToken& token) {
     const platform::Instant deadline = platform::Clock::now() + patience;
     do {
         auto lock = surroundings.claim();
@@ -92,8 +85,7 @@ std::expected<SingleInstance, int> SingleInstance::take(const Surroundings& surr
             tell((surroundings.applicationFolder.string() + ": " + lock.error().message()).c_str());
             return std::unexpected(1);
         }
-        if (bringsWindow(socketPath(folder), LaunchToken::ofThisProgram(), deadline))
-            return std::unexpected(0);
+        if (bringsWindow(socketPath(folder), token, deadline)) return std::unexpected(0);
         std::this_thread::sleep_for(20ms); // it may have only just begun
     } while (platform::Clock::now() < deadline);
     tell(silence);

@@ -10,9 +10,9 @@ using namespace std::chrono_literals;
 namespace {
 
 /// Stands for a second program: it has no part in the event loop of the first.
-std::future<int> startAgain(const Surroundings& surroundings) {
-    return std::async(std::launch::async, [&] {
-        const auto taken = SingleInstance::take(surroundings);
+std::future<int> startAgain(const Surroundings& surroundings, const LaunchToken& token = {}) {
+    return std::async(std::launch::async, [&surroundings, token] {
+        const auto taken = SingleInstance::take(surroundings, token);
         return taken ? -1 : taken.error();
     });
 }
@@ -30,19 +30,15 @@ TEST(SingleInstance, bringsTheFirstProgramsWindowToTheFront) {
     surroundings.applicationFolder /= std::string(150, 'x'); // longer than a socket's path may be
     std::filesystem::create_directory(surroundings.applicationFolder);
     for (int run = 0; run < 2; ++run) {
-        auto first = SingleInstance::take(surroundings);
+        auto first = SingleInstance::take(surroundings, {});
         ASSERT_TRUE(first);
-        setenv("XDG_ACTIVATION_TOKEN", "may I?", 1);
-        setenv("DESKTOP_STARTUP_ID", "menu_TIME77", 1);
-        auto second = startAgain(surroundings);
+        auto second = startAgain(surroundings, {"may I?", "menu_TIME77"});
         std::this_thread::sleep_for(50ms); // it comes while the first one still begins
         std::vector<std::string> heard;
         first->onFurtherStart(
             [&](const LaunchToken& token) { heard.push_back(token.activation + ", " + token.startupId); });
         EXPECT_EQ(outcome(std::move(second)), 0);
         EXPECT_EQ(heard, std::vector<std::string>{"may I?, menu_TIME77"});
-        unsetenv("XDG_ACTIVATION_TOKEN");
-        unsetenv("DESKTOP_STARTUP_ID");
         EXPECT_EQ(outcome(startAgain(surroundings)), 0);
         EXPECT_EQ(heard.back(), ", ");
     }
@@ -50,7 +46,7 @@ TEST(SingleInstance, bringsTheFirstProgramsWindowToTheFront) {
 
 TEST(SingleInstance, takesThePlaceOfOneThatEnds) {
     const FreshSurroundings surroundings;
-    auto first = std::make_unique<SingleInstance>(*SingleInstance::take(*surroundings));
+    auto first = std::make_unique<SingleInstance>(*SingleInstance::take(*surroundings, {}));
     auto second = startAgain(*surroundings);
     EXPECT_EQ(second.wait_for(50ms), std::future_status::timeout);
     first.reset();
@@ -59,7 +55,7 @@ TEST(SingleInstance, takesThePlaceOfOneThatEnds) {
 
 TEST(SingleInstance, saysWhenTheOtherDoesNotAnswer) {
     const FreshSurroundings surroundings;
-    auto first = SingleInstance::take(*surroundings);
+    auto first = SingleInstance::take(*surroundings, {});
     ASSERT_TRUE(first);
     first->onFurtherStart([](const LaunchToken&) { FAIL() << "its event loop stands still"; });
     testing::internal::CaptureStderr();
