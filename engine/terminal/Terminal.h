@@ -174,6 +174,9 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
 
     void setup(bool isReset);
     void resetToInitialState();
+    /// The next program finds everything that programs can switch as after a full reset. Text, scrollback,
+    /// title and the cursor's place stay.
+    void programEnded();
 
     // Synchronized output.
 
@@ -254,6 +257,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
   private:
     std::unique_ptr<Buffer> makeNormalBuffer();
     void resetModes(bool isReset);
+    void leaveAlternateScreen();
     void carryCursor(const Buffer& from, Buffer& to);
     void switchTo(Buffer& buffer, std::optional<MousePointerShape> formerShape);
     void resizeBuffers(Buffer::Size size);
