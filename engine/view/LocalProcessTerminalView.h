@@ -38,6 +38,8 @@ class LocalProcessTerminalViewDelegate {
 /// A terminal view that runs a program on a pseudo-terminal.
 class LocalProcessTerminalView : public TerminalView, protected TerminalViewDelegate {
   public:
+    using TerminalView::send;
+
     explicit LocalProcessTerminalView(Options options, QWidget* parent = nullptr);
     explicit LocalProcessTerminalView(QWidget* parent = nullptr)
         : LocalProcessTerminalView(Options{}, parent) {}
@@ -60,7 +62,6 @@ class LocalProcessTerminalView : public TerminalView, protected TerminalViewDele
     /// the user's order. This form hands it to the program; one that doesn't call it sends nothing. What the
     /// terminal answers by itself never comes here.
     void send(TerminalView& source, Bytes data) override;
-    using TerminalView::send;
 
     void sizeChanged(TerminalView& source, std::int64_t newCols, std::int64_t newRows) override;
     void setTerminalTitle(TerminalView& source, std::string_view title) override;
@@ -68,10 +69,24 @@ class LocalProcessTerminalView : public TerminalView, protected TerminalViewDele
                                     const std::optional<std::string>& directory) override;
     void scrolled(TerminalView& source, double position) override;
     void rangeChanged(TerminalView& source, std::int64_t startY, std::int64_t endY) override;
+    void bell(TerminalView& source, BellStyle style) override;
+    void programStatusChanged(TerminalView& source, std::span<const TerminalProgramStatus> records) override;
+    void selectionFinished(TerminalView& source) override;
+    void progressReport(TerminalView& source, const ProgressReport& report) override;
+    void notification(TerminalView& source, std::string_view title, std::string_view body) override;
+
+    void showEvent(QShowEvent* event) override;
 
   private:
-    struct ProcessParts;
-    std::unique_ptr<ProcessParts> process_;
+    void processTerminated(std::optional<int> exitCode);
+    void processFailedToStart(const LocalProcessError& error);
+    winsize windowSize() const;
+    void syncWindowSize();
+
+    class Adapter;
+    const std::shared_ptr<Adapter> adapter_;
+    const std::shared_ptr<LocalProcess> process_;
+    LocalProcessTerminalViewDelegate* processDelegate_ = nullptr;
 };
 
 } // namespace cobaltine

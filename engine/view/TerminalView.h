@@ -4,7 +4,10 @@
 #include "engine/frames/TerminalRenderOwner.h"
 #include "engine/model/Bytes.h"
 #include "engine/terminal/TerminalOptions.h"
+#include "engine/view/KeyInDelivery.h"
+#include "engine/view/KeyboardSettings.h"
 #include "engine/view/TerminalViewDelegate.h"
+#include "platform/qt/Desktop.h"
 #include "platform/text/Font.h"
 
 #include <QWidget>
@@ -25,7 +28,7 @@ class Terminal;
 /// Shows a terminal in a window, and gives it a keyboard.
 ///
 /// All of it belongs to the main thread, except where something else is said. Never call it with the
-/// terminal's lock held.
+/// terminal's lock held. An owner that closes a view from one of its calls uses `deleteLater`.
 class TerminalView : public QWidget {
   public:
     struct Options {
@@ -40,6 +43,10 @@ class TerminalView : public QWidget {
     TerminalViewDelegate* terminalDelegate() const;
     void setTerminalDelegate(TerminalViewDelegate* delegate);
 
+    /// Ends frames, timers and reports for good, ahead of the view itself. Calling it again does nothing.
+    /// False when a frame is in flight for too long; call it again then.
+    virtual bool updateUiClosed();
+
     // ---- The terminal
 
     const std::shared_ptr<Terminal>& terminal() const;
@@ -52,9 +59,26 @@ class TerminalView : public QWidget {
     /// Output for the screen, as if a program had written it. From any thread.
     void feed(Bytes data);
     void feed(std::string_view text);
-    /// Input for the program, on the road of what the user types.
+    /// Input for the program, on the road of what the user types. From any thread.
     void send(Bytes data);
     void send(std::string_view text);
+    /// The key whose bytes are being delivered right now; none for everything else.
+    const KeyInDelivery* keyInDelivery() const;
+    KeyboardSettings& keyboardSettings();
+
+    // ---- Scrolling
+
+    /// From 0, the oldest line, to 1, the live screen.
+    double scrollPosition() const;
+    enum class Notify : std::uint8_t { no, yes };
+    void scrollTo(std::int64_t row, Notify accessibility = Notify::yes);
+    void scrollUp(std::int64_t lines);
+    void scrollDown(std::int64_t lines);
+    /// On the alternate screen the page keys are the program's.
+    void pageUp();
+    void pageDown();
+    /// Comes back to the live screen when the caret isn't seen.
+    void ensureCaretIsVisible();
 
     // ---- What a host asks
 
@@ -67,11 +91,33 @@ class TerminalView : public QWidget {
 
     const platform::Font& terminalFont() const;
     void setTerminalFont(const platform::Font& font);
+    const std::vector<platform::Font>& fallbackFonts() const;
+    void setFallbackFonts(std::vector<platform::Font> fonts);
+    double lineSpacing() const;
+    void setLineSpacing(double spacing);
     /// The size at which the view shows exactly this grid.
     QSizeF sizeFor(std::int64_t cols, std::int64_t rows) const;
 
-  protected:
+    // ---- What the view needs of the desktop; each function may be replaced
+
+    platform::Desktop& desktop();
+
+    /// The view's own rooms: `TerminalViewParts.h`.
     struct Parts;
+    Parts& parts() const { return *parts_; }
+
+  protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+  private:
     const std::unique_ptr<Parts> parts_;
 };
 

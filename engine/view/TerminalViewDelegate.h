@@ -36,6 +36,8 @@ class TerminalViewDelegate {
     virtual void bell(TerminalView& source, BellStyle style) {
         if (playsSound(style)) bell(source);
     }
+    /// What the terminal left to its host of a request in iTerm2's manner.
+    virtual void iTermContent(TerminalView&, [[maybe_unused]] Bytes content) {}
     virtual void programStatusChanged(TerminalView&, std::span<const TerminalProgramStatus>) {}
     virtual void selectionFinished(TerminalView&) {}
     virtual void progressReport(TerminalView&, const ProgressReport&) {}

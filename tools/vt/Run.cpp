@@ -1,13 +1,12 @@
 #include "tools/vt/Run.h"
 
 #include "engine/process/HeadlessTerminal.h"
-#include "engine/terminal/ChildEnvironment.h"
 #include "platform/BackgroundJob.h"
 #include "platform/ManualQueue.h"
 #include "tools/vt/Listening.h"
+#include "tools/vt/Program.h"
 
 #include <array>
-#include <cstdlib>
 #include <future>
 #include <unistd.h>
 
@@ -18,23 +17,6 @@ namespace {
 using namespace cobaltine;
 using namespace std::chrono_literals;
 using platform::ManualQueue;
-
-std::string searchPath() {
-    const char* path = std::getenv("PATH");
-    return path ? path : "/usr/bin:/bin";
-}
-
-std::string findProgram(std::string_view name) {
-    if (name.contains('/')) return std::string(name);
-    const std::string path = searchPath();
-    for (std::size_t at = 0; at <= path.size();) {
-        const std::size_t end = std::min(path.find(':', at), path.size());
-        const std::string candidate = path.substr(at, end - at) + "/" + std::string(name);
-        if (access(candidate.c_str(), X_OK) == 0) return candidate;
-        at = end + 1;
-    }
-    throw BadArguments("no program '" + std::string(name) + "' along PATH");
-}
 
 /// Types what can be read, each piece when the one before is written.
 void type(int input, const std::weak_ptr<HeadlessTerminal>& terminal) {
@@ -95,14 +77,7 @@ Picture runProgram(const ProgramRun& program) {
     });
     session->process().setDrainTimeout(program.timeout);
 
-    std::vector<std::string> environment = getEnvironmentVariables("xterm-256color", true);
-    environment.push_back("PATH=" + searchPath());
-    const auto started = session->process().startProcessChecked({
-        .executable = findProgram(program.command[0]),
-        .args = {program.command.begin() + 1, program.command.end()},
-        .environment = std::move(environment),
-        .execName = std::string(program.command[0]),
-    });
+    const auto started = session->process().startProcessChecked(programOf(program.command));
     if (!started) throw BadArguments("the program did not start: " + description(started.error()));
     const std::weak_ptr<HeadlessTerminal> typed = session;
     platform::runInBackground("vt-input", [typed, input = program.input] { type(input, typed); });

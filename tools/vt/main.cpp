@@ -7,6 +7,9 @@
 #include "tools/vt/Run.h"
 #include "tools/vt/Screen.h"
 #include "tools/vt/Sheet.h"
+#ifdef VT_WINDOW
+#include "tools/vt/Window.h"
+#endif
 
 #include <algorithm>
 #include <cstdio>
@@ -20,6 +23,9 @@ using vt::Command;
 /// Each command stands in a file of its own.
 const std::vector<Command> commands{
     vt::bench, vt::keys, vt::link, vt::pictureCommand, vt::run, vt::screen, vt::sheet,
+#ifdef VT_WINDOW
+    vt::window,
+#endif
 };
 
 int run(vt::Arguments arguments) {

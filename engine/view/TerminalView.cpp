@@ -1,0 +1,162 @@
+#include "engine/view/TerminalView.h"
+
+#include "engine/selection/SelectionService.h"
+#include "engine/view/TerminalViewParts.h"
+
+#include <QEvent>
+
+namespace cobaltine {
+
+TerminalView::TerminalView(Options options, QWidget* parent)
+    : QWidget(parent), parts_(std::make_unique<Parts>(*this, std::move(options))) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setFocusPolicy(Qt::StrongFocus);
+    setCursor(Qt::IBeamCursor);
+    parts_->token->view = this; // from now on it may be called
+}
+
+TerminalView::~TerminalView() = default;
+
+TerminalViewDelegate* TerminalView::terminalDelegate() const {
+    return parts_->owner;
+}
+void TerminalView::setTerminalDelegate(TerminalViewDelegate* delegate) {
+    parts_->owner = delegate;
+}
+
+bool TerminalView::updateUiClosed() {
+    return parts_->shutDown();
+}
+
+// ---- The terminal
+
+const std::shared_ptr<Terminal>& TerminalView::terminal() const {
+    return parts_->terminal;
+}
+SelectionService& TerminalView::selection() const {
+    return *parts_->selection;
+}
+SearchService& TerminalView::search() const {
+    return *parts_->search;
+}
+TerminalRenderOwner& TerminalView::renderOwner() const {
+    return *parts_->renderOwner;
+}
+
+// ---- Input and output
+
+static Bytes bytesOf(std::string_view text) {
+    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+
+void TerminalView::feed(Bytes data) {
+    parts_->output->feed(data);
+}
+void TerminalView::feed(std::string_view text) {
+    feed(bytesOf(text));
+}
+void TerminalView::send(Bytes data) {
+    parts_->input.send(data);
+}
+void TerminalView::send(std::string_view text) {
+    send(bytesOf(text));
+}
+const KeyInDelivery* TerminalView::keyInDelivery() const {
+    return parts_->input.keyInDelivery();
+}
+KeyboardSettings& TerminalView::keyboardSettings() {
+    return parts_->keyboard.settings;
+}
+
+// ---- What a host asks
+
+FrameTerminalSize TerminalView::terminalDimensions() const {
+    return parts_->renderOwner->terminalDimensions();
+}
+std::vector<std::string> TerminalView::visibleRowsText(std::int64_t start, std::int64_t end) const {
+    return parts_->renderOwner->visibleRowsText(start, end);
+}
+TerminalViewStateSnapshot TerminalView::terminalStateSnapshot() const {
+    return parts_->renderOwner->terminalStateSnapshot();
+}
+
+// ---- Font and size
+
+const platform::Font& TerminalView::terminalFont() const {
+    return parts_->font.primary;
+}
+void TerminalView::setTerminalFont(const platform::Font& font) {
+    parts_->font.primary = font;
+    parts_->resolveFonts();
+    parts_->size.update();
+    parts_->locked("selectNone()", [&](Terminal&) { parts_->selection->selectNone(); });
+}
+const std::vector<platform::Font>& TerminalView::fallbackFonts() const {
+    return parts_->font.fallback;
+}
+/// The cells stay as they are.
+void TerminalView::setFallbackFonts(std::vector<platform::Font> fonts) {
+    parts_->font.fallback = std::move(fonts);
+    parts_->resolveFonts();
+    parts_->locked("applyFallbackFontsChange()", [](Terminal& terminal) { terminal.updateFullScreen(); });
+    parts_->frames.request();
+}
+double TerminalView::lineSpacing() const {
+    return parts_->size.lineSpacing();
+}
+void TerminalView::setLineSpacing(double spacing) {
+    parts_->size.setLineSpacing(spacing);
+}
+QSizeF TerminalView::sizeFor(std::int64_t cols, std::int64_t rows) const {
+    const platform::Size size = parts_->size.geometry().sizeFor({.cols = cols, .rows = rows});
+    return {size.width, size.height};
+}
+
+platform::Desktop& TerminalView::desktop() {
+    return parts_->desktop;
+}
+
+// ---- Events
+
+bool TerminalView::event(QEvent* event) {
+    switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        if (parts_->keyboard.claims(*static_cast<QKeyEvent*>(event))) event->accept();
+        return true;
+    case QEvent::KeyPress: // Tab would leave the view otherwise
+        keyPressEvent(static_cast<QKeyEvent*>(event));
+        return true;
+    case QEvent::ScreenChangeInternal: parts_->size.checkScale(); break;
+    default: break;
+    }
+    return QWidget::event(event);
+}
+
+void TerminalView::keyPressEvent(QKeyEvent* event) {
+    parts_->keyboard.keyEvent(*event);
+}
+void TerminalView::keyReleaseEvent(QKeyEvent* event) {
+    parts_->keyboard.keyEvent(*event);
+}
+
+void TerminalView::focusInEvent(QFocusEvent*) {
+    parts_->focus.gained();
+}
+void TerminalView::focusOutEvent(QFocusEvent* event) {
+    parts_->focus.lost(event->reason());
+}
+
+void TerminalView::paintEvent(QPaintEvent* event) {
+    parts_->frames.paintEvent(*event);
+}
+void TerminalView::resizeEvent(QResizeEvent* event) {
+    parts_->size.resized(event->size());
+}
+void TerminalView::showEvent(QShowEvent*) {
+    parts_->size.checkScale();
+}
+void TerminalView::hideEvent(QHideEvent*) {
+    parts_->frames.hidden();
+}
+
+} // namespace cobaltine

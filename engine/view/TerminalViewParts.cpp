@@ -1,0 +1,132 @@
+#include "engine/view/TerminalViewParts.h"
+
+#include "engine/glyphs/FontCascade.h"
+#include "engine/selection/SearchService.h"
+#include "engine/selection/SelectionService.h"
+#include "engine/terminal/ViewTerminal.h"
+
+namespace cobaltine {
+
+TerminalView::Parts::Parts(TerminalView& widget, Options options)
+    : view(widget),
+      font{.primary = options.font, .fallback = {}},
+      token(std::make_shared<ViewToken>()),
+      frameSignal(std::make_shared<FrameDriverSignal>(viewFrameQueue())),
+      renderOwner(std::make_shared<TerminalRenderOwner>()),
+      output(std::make_shared<ViewOutput>(renderOwner, frameSignal)),
+      delegate(token, frameSignal),
+      frames(*this),
+      size(*this),
+      focus(*this),
+      keyboard(*this),
+      input(viewCallQueue(), [this](Bytes bytes) { takeInput(bytes); }) {
+    delegate.events.configure(
+        [weak = std::weak_ptr<const ViewToken>(token)](TerminalEvent event) {
+            const auto held = weak.lock();
+            if (held && held->view) held->view->parts().terminalEvent(event);
+        },
+        [weak = std::weak_ptr<const ViewToken>(token)] {
+            const auto held = weak.lock();
+            if (!held || !held->view) return false;
+            const std::shared_ptr<Terminal>& terminal = held->view->terminal();
+            return terminal && !terminal->terminalLock.isHeldByCurrentThread();
+        });
+    resolveFonts();
+    size.measure();
+    makeTerminal(std::move(options.terminal));
+    focus.update();
+}
+
+TerminalView::Parts::~Parts() {
+    owner = nullptr;
+    disconnect();
+    shutDown();
+}
+
+void TerminalView::Parts::disconnect() {
+    locked("disconnect", [](Terminal& left) { left.setDelegate(nullptr); });
+    token->view = nullptr;
+}
+
+void TerminalView::Parts::makeTerminal(TerminalOptions options) {
+    const bool hasSize = view.testAttribute(Qt::WA_Resized);
+    if (hasSize) {
+        const FrameTerminalSize grid = size.geometry().grid(
+            {.width = static_cast<double>(view.width()), .height = static_cast<double>(view.height())});
+        options.cols = grid.cols;
+        options.rows = grid.rows;
+    }
+    // The terminal may outlive the view.
+    const auto scrollHandler = [scrolled = frames.scrolled, signal = frameSignal](Terminal&) {
+        scrolled->store(true);
+        signal->signal(FrameEvent::dirty);
+    };
+    const auto watchdogHandler = [updates = renderOwner->watchdogUpdates()](bool active,
+                                                                            std::uint64_t generation) {
+        updates->store(active, generation);
+    };
+    terminal = std::make_shared<ViewTerminal>(scrollHandler, watchdogHandler, &delegate, std::move(options));
+    locked("configureTerminal", [&](Terminal& made) {
+        selection = std::make_shared<SelectionService>(made);
+        search = std::make_shared<SearchService>(made);
+        made.updatePixelGeometry(size.geometry().cellPixels);
+    });
+    renderOwner->attach(terminal, selection, search);
+}
+
+void TerminalView::Parts::resolveFonts() {
+    const FontCascade::ResolvedFaces faces = FontCascade::resolve(font.primary, font.fallback);
+    frames.look.fonts = {.normal = faces.normal,
+                         .bold = faces.bold,
+                         .italic = faces.italic,
+                         .boldItalic = faces.boldItalic,
+                         .unCascadedPrimaryFaces = faces.unCascadedPrimaryFaces,
+                         .cascadeSignature = faces.cascadeSignature};
+}
+
+bool TerminalView::Parts::shutDown() {
+    if (shutdown == Shutdown::stopped) return true;
+    shutdown = Shutdown::stopping;
+    frames.shutDown();
+    shutdown = Shutdown::stopped;
+    return true;
+}
+
+// ---- What the user types
+
+/// On the main thread, for each key or paste.
+void TerminalView::Parts::takeInput(Bytes bytes) {
+    if (!ownerRegistersInput) renderOwner->scanUserInput(bytes);
+    view.ensureCaretIsVisible();
+    frames.caret.inputCame();
+    if (owner) owner->send(view, bytes);
+}
+
+// ---- What the terminal tells
+
+void TerminalView::Parts::terminalEvent(TerminalEvent event) {
+    switch (event) {
+    case TerminalEvent::bufferActivated: return frames.requestScroller();
+    case TerminalEvent::bell:
+        if (owner) owner->bell(view, BellStyle::sound);
+        return;
+    case TerminalEvent::programStatusChanged:
+        if (owner)
+            owner->programStatusChanged(
+                view, delegate.programStatus.withLock([](const auto& records) { return records; }));
+        return;
+    case TerminalEvent::mouseModeChanged:
+    case TerminalEvent::mousePointerShapeChanged: return;
+    }
+}
+
+void TerminalView::Parts::gridChanged(FrameTerminalSize grid) {
+    if (owner) owner->sizeChanged(view, grid.cols, grid.rows);
+    frames.requestScroller();
+}
+
+void TerminalView::Parts::progressReported(const ProgressReport& report) {
+    if (acceptsProgressReports && isActive() && owner) owner->progressReport(view, report);
+}
+
+} // namespace cobaltine

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "engine/model/Profiling.h"
+#include "engine/terminal/Terminal.h"
+#include "engine/view/TerminalView.h"
+#include "engine/view/ViewCalls.h"
+#include "engine/view/ViewFocus.h"
+#include "engine/view/ViewFrames.h"
+#include "engine/view/ViewInput.h"
+#include "engine/view/ViewKeyboard.h"
+#include "engine/view/ViewOutput.h"
+#include "engine/view/ViewSize.h"
+#include "engine/view/ViewTerminalDelegate.h"
+#include "platform/qt/Desktop.h"
+
+#include <concepts>
+#include <memory>
+#include <mutex>
+#include <string_view>
+
+namespace cobaltine {
+
+/// The rooms of a terminal view, each with its own rules, and what they share. A room is reached through
+/// here; only what an owner needs stands in `TerminalView.h`.
+struct TerminalView::Parts {
+    Parts(TerminalView& view, Options options);
+    ~Parts();
+
+    TerminalView& view;
+    TerminalViewDelegate* owner = nullptr;
+    platform::Desktop desktop = platform::Desktop::system();
+    struct {
+        platform::Font primary;
+        std::vector<platform::Font> fallback;
+    } font;
+    void resolveFonts();
+
+    // What other threads may hold on to.
+    const std::shared_ptr<ViewToken> token;
+    const std::shared_ptr<FrameDriverSignal> frameSignal;
+    const std::shared_ptr<TerminalRenderOwner> renderOwner;
+    const std::shared_ptr<ViewOutput> output;
+    ViewTerminalDelegate delegate;
+
+    ViewFrames frames;
+    ViewSize size;
+    ViewFocus focus;
+    ViewKeyboard keyboard;
+    ViewInput input;
+
+    std::shared_ptr<Terminal> terminal;
+    std::shared_ptr<SelectionService> selection;
+    std::shared_ptr<SearchService> search;
+
+    /// Shutting down has two steps, because a frame may be in flight.
+    enum class Shutdown : std::uint8_t { active, stopping, stopped };
+    Shutdown shutdown = Shutdown::active;
+    bool isActive() const { return shutdown == Shutdown::active; }
+    bool shutDown();
+    /// No thread finds the view from now on, though output may still be parsed.
+    void disconnect();
+
+    /// Whoever takes the input registers it; otherwise it is done before the owner hears of it.
+    bool ownerRegistersInput = false;
+    bool userScrolling = false;
+    bool acceptsProgressReports = true;
+
+    /// Runs a short piece of work on the terminal, with its lock. Never inside another one.
+    template <std::invocable<Terminal&> Body>
+    decltype(auto) locked(std::string_view callSite, Body&& body) const {
+        if (TerminalProfiling::isRecording()) TerminalProfiling::lockCallers().record(callSite);
+        const std::lock_guard guard(terminal->terminalLock);
+        return body(*terminal);
+    }
+
+    // What the terminal tells, on the main thread.
+    void terminalEvent(TerminalEvent event);
+    void gridChanged(FrameTerminalSize grid);
+    void progressReported(const ProgressReport& report);
+
+  private:
+    void makeTerminal(TerminalOptions options);
+    void takeInput(Bytes bytes);
+};
+
+} // namespace cobaltine

@@ -1,0 +1,140 @@
+#include "engine/view/ViewFrames.h"
+
+#include "engine/model/Profiling.h"
+#include "engine/view/TerminalViewParts.h"
+
+#include <QTimer>
+
+namespace cobaltine {
+
+using When = ViewPicture::When;
+
+ViewFrames::ViewFrames(TerminalView::Parts& parts)
+    : picture(parts.view),
+      caret(picture),
+      parts_(parts),
+      driver_(parts.frameSignal),
+      window_(std::make_shared<ViewWindow>(parts.view)) {
+    driver_.setOnTick([this] { tick(); });
+    driver_.setOnVisibilityChanged([this](bool isVisible) {
+        parts_.renderOwner->setVisibility(isVisible ? TerminalVisibility::potentiallyVisible
+                                                    : TerminalVisibility::notVisible);
+    });
+    driver_.attach(window_);
+}
+
+void ViewFrames::request() {
+    parts_.frameSignal->signal(FrameEvent::dirty);
+}
+
+void ViewFrames::requestScroller() {
+    parts_.renderOwner->mailbox.state.withLock([](auto& state) { state.updateScroller = true; });
+    request();
+}
+
+void ViewFrames::shutDown() {
+    caret.rest();
+    parts_.frameSignal->requestShutdown();
+    driver_.drainPendingEvents();
+}
+
+FrameViewState ViewFrames::capture() const {
+    const ViewGeometry& geometry = parts_.size.geometry();
+    const QSize size = parts_.view.size();
+    FrameViewState state = look;
+    state.cellDimension = geometry.cell;
+    state.cellPixelWidth = geometry.cellPixels.width;
+    state.cellPixelHeight = geometry.cellPixels.height;
+    state.renderingScale = state.imageScale = geometry.scale;
+    state.viewBounds = geometry.bounds(
+        {.width = static_cast<double>(size.width()), .height = static_cast<double>(size.height())});
+    state.viewFrameHeight = state.viewBounds.height;
+    state.cursorHasFocus = parts_.focus.hasFocus() || !caret.tracksFocus;
+    return state;
+}
+
+std::optional<PreparedFrame> ViewFrames::prepare() {
+    parts_.output->frameBegins(window_->refreshPeriod());
+    const auto request = parts_.renderOwner->mailbox.takeRequest(capture());
+    return request ? parts_.renderOwner->prepare(*request) : std::nullopt;
+}
+
+void ViewFrames::tick() {
+    const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameTick);
+    if (const std::optional<PreparedFrame> frame = prepare()) {
+        apply(frame->mainEffects);
+        if (parts_.view.isVisible()) picture.show(paint(frame->region), When::now);
+    }
+    interval.end();
+}
+
+/// Returns what has to be shown anew.
+QRegion ViewFrames::paint(const std::optional<platform::Rect>& region) {
+    QRegion changed;
+    parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
+        changed = picture.inWidget(picture.picture.paint(snapshot, region));
+        changed += picture.inWidget(caret.paint(snapshot));
+    });
+    return changed;
+}
+
+void ViewFrames::newSize() {
+    request();
+    if (!parts_.view.isVisible() || picture.isEmpty()) return;
+    const FrameViewState state = capture();
+    parts_.renderOwner->updateSnapshot(state);
+    picture.show(paint(state.viewBounds), When::soon);
+}
+
+/// The first one after the view was hidden makes the picture; what else the frame brings follows in a later
+/// turn.
+void ViewFrames::paintEvent(const QPaintEvent& event) {
+    if (parts_.size.geometry().scale != parts_.view.devicePixelRatioF())
+        QTimer::singleShot(0, &parts_.view, [this] { parts_.size.checkScale(); });
+    if (picture.isEmpty()) {
+        auto frame = prepare();
+        paint(capture().viewBounds);
+        if (frame) applyLater(std::move(frame->mainEffects));
+    }
+    picture.paintEvent(event);
+}
+
+void ViewFrames::hidden() {
+    caret.rest();
+    picture.discard();
+}
+
+/// The order is a promise to the view's owner.
+void ViewFrames::apply(const MainFrameEffects& effects) {
+    if (effects.resizedTo) parts_.gridChanged(*effects.resizedTo);
+    if (effects.searchRetryDelay)
+        QTimer::singleShot(static_cast<int>(*effects.searchRetryDelay * 1000), &parts_.view,
+                           [this] { request(); });
+    if (parts_.owner && effects.rangeChanged)
+        parts_.owner->rangeChanged(parts_.view, effects.rangeChanged->start, effects.rangeChanged->end);
+    if (!scrolled->exchange(false)) return;
+    requestScroller();
+    if (parts_.owner) parts_.owner->scrolled(parts_.view, effects.scrollPosition);
+}
+
+void ViewFrames::applyLater(MainFrameEffects effects) {
+    QTimer::singleShot(0, &parts_.view, [this, effects = std::move(effects)]() mutable {
+        if (!parts_.isActive()) return;
+        if (effects.resizedTo != parts_.renderOwner->terminalDimensions()) effects.resizedTo.reset();
+        effects.scrollPosition = parts_.view.scrollPosition();
+        effects.blinkRows =
+            parts_.renderOwner->mailbox.state.withLock([](const auto& state) { return state.blinkRows; });
+        apply(effects);
+    });
+}
+
+bool ViewFrames::caretRowReadsRightToLeft() {
+    bool result = false;
+    parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
+        const auto* row = snapshot.cursor ? snapshot.row(snapshot.cursor->absoluteRow) : nullptr;
+        result = row && row->bidiLayout && row->bidiLayout->baseDirection == BidiDirection::rightToLeft;
+    });
+    return result && look.bidiHostPolicy == BidiHostPolicy::respectTerminal;
+}
+
+} // namespace cobaltine

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/frames/FrameDriver.h"
+#include "engine/frames/FrameViewState.h"
+#include "engine/view/TerminalView.h"
+#include "engine/view/ViewCaret.h"
+#include "engine/view/ViewPicture.h"
+#include "engine/view/ViewWindow.h"
+
+#include <atomic>
+
+namespace cobaltine {
+
+/// Brings a terminal's changes into its window.
+class ViewFrames {
+  public:
+    explicit ViewFrames(TerminalView::Parts& parts);
+
+    /// What frames are drawn with. After a change: `request`. Sizes and focus are filled in for each frame.
+    FrameViewState look;
+    ViewPicture picture;
+    ViewCaret caret;
+
+    void request();
+    void requestScroller();
+    /// Paints the rows as they are at the view's new size, before the terminal has followed.
+    void newSize();
+    void paintEvent(const QPaintEvent& event);
+    /// A view that isn't seen keeps no pixels.
+    void hidden();
+    void shutDown();
+
+    bool caretRowReadsRightToLeft();
+    FrameDriver& driver() { return driver_; }
+
+    /// Set by the terminal, on any thread.
+    const std::shared_ptr<std::atomic<bool>> scrolled = std::make_shared<std::atomic<bool>>(false);
+
+  private:
+    FrameViewState capture() const;
+    void tick();
+    std::optional<PreparedFrame> prepare();
+    QRegion paint(const std::optional<platform::Rect>& region);
+    void apply(const MainFrameEffects& effects);
+    void applyLater(MainFrameEffects effects);
+
+    TerminalView::Parts& parts_;
+    FrameDriver driver_;
+    const std::shared_ptr<ViewWindow> window_;
+};
+
+} // namespace cobaltine

@@ -1,0 +1,84 @@
+#include "engine/view/ViewKeyboard.h"
+
+#include "engine/process/HostInputModes.h"
+#include "engine/selection/SelectionService.h"
+#include "engine/view/TerminalViewParts.h"
+
+namespace cobaltine {
+
+using platform::KeyEvent;
+using platform::KeyModifier;
+
+void ViewKeyboard::keyEvent(const QKeyEvent& event) {
+    const std::optional<KeyEvent> key = reader_.read(event);
+    if (!key) return;
+    const bool isPress = key->type == KeyEvent::Type::down;
+    // Whoever gets the key may run a dialog, in which further keys come.
+    const std::optional<Current> outer = std::exchange(
+        current_,
+        Current{.facts = readFacts(isPress), .symbol = event.nativeVirtualKey(), .isRepeat = key->isRepeat});
+    switch (key->type) {
+    case KeyEvent::Type::down: router.keyDown(*key); break;
+    case KeyEvent::Type::up: router.keyUp(*key); break;
+    case KeyEvent::Type::flagsChanged: router.flagsChanged(*key); break;
+    }
+    if (isPress && !current_->wasInterpreted) deadKeys_.reset();
+    current_ = outer;
+}
+
+/// Everything but chords with Ctrl+Shift or Super, which programs can't tell from others anyway.
+bool ViewKeyboard::claims(const QKeyEvent& event) const {
+    const Qt::KeyboardModifiers held = event.modifiers();
+    const bool isMenuChord = held.testFlags(Qt::ControlModifier | Qt::ShiftModifier);
+    if (!held.testFlag(Qt::MetaModifier)) return !isMenuChord;
+    if (!settings.shouldSendCommandKeyToTerminal || readFacts(false).modes.kittyFlags.isEmpty()) return false;
+    const std::optional<KeyEvent> key = platform::KeyReader(reader_).read(event);
+    return key && settings.shouldSendCommandKeyToTerminal(*key);
+}
+
+void ViewKeyboard::releaseAll() {
+    reader_.releaseAll();
+    router.focusLost();
+}
+
+auto ViewKeyboard::readFacts(bool isPress) const -> Facts {
+    return parts_.locked("keyboardModes", [&](Terminal& terminal) {
+        if (isPress) parts_.selection->setActive(false); // typing hides the selection
+        return Facts{.modes = cobaltine::keyboardModes(hostInputModes(terminal)),
+                     .mayAskForSwappedArrows = terminal.bidiArrowKeySwap};
+    });
+}
+
+TerminalKeyboardModes ViewKeyboard::keyboardModes() const {
+    return current_ ? current_->facts.modes : readFacts(false).modes;
+}
+
+bool ViewKeyboard::swapsHorizontalArrowKeys() const {
+    const Facts facts = current_ ? current_->facts : readFacts(false);
+    return facts.mayAskForSwappedArrows && parts_.frames.caretRowReadsRightToLeft();
+}
+
+void ViewKeyboard::send(std::string_view bytes, std::optional<TerminalKeyEvent> event) {
+    parts_.input.send({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()},
+                      KeyInDelivery{.event = std::move(event), .isRepeat = current_ && current_->isRepeat});
+}
+
+void ViewKeyboard::keyboardRouterScrollPage(PageDirection direction) {
+    direction == PageDirection::up ? parts_.view.pageUp() : parts_.view.pageDown();
+}
+
+bool ViewKeyboard::hasKeyboardFocus() const {
+    return parts_.focus.hasFocus();
+}
+
+void ViewKeyboard::interpretKeyEvents(const KeyEvent& event) {
+    if (!current_) return router.interpretKeyEvent(event);
+    current_->wasInterpreted = true;
+    switch (deadKeys_.press(current_->symbol)) {
+    case platform::DeadKeys::Answer::none: return router.interpretKeyEvent(event);
+    case platform::DeadKeys::Answer::waiting: return;
+    case platform::DeadKeys::Answer::text: return router.insertText(deadKeys_.text());
+    }
+}
+
+} // namespace cobaltine

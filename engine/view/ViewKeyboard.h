@@ -1,0 +1,80 @@
+#pragma once
+
+#include "engine/process/TerminalKeyboardRouter.h"
+#include "engine/view/KeyboardSettings.h"
+#include "engine/view/TerminalView.h"
+#include "platform/qt/DeadKeys.h"
+#include "platform/qt/KeyReader.h"
+
+#include <QKeyEvent>
+#include <optional>
+
+namespace cobaltine {
+
+/// A view's keys: from Qt's event to the bytes on the road of input.
+class ViewKeyboard final : TerminalKeyboardHost {
+  public:
+    explicit ViewKeyboard(TerminalView::Parts& parts) : parts_(parts) {}
+
+    KeyboardSettings settings;
+
+    void keyEvent(const QKeyEvent& event);
+    /// Whether the menus must not see the key.
+    bool claims(const QKeyEvent& event) const;
+    /// The releases of all keys that are down will go elsewhere.
+    void releaseAll();
+
+    TerminalKeyboardRouter router{*this};
+
+  private:
+    /// What the terminal says about keys, asked once for each of them.
+    struct Facts {
+        TerminalKeyboardModes modes;
+        bool mayAskForSwappedArrows = false; ///< in a row that reads from right to left
+    };
+    Facts readFacts(bool isPress) const;
+    void send(std::string_view bytes, std::optional<TerminalKeyEvent> event = {});
+
+    TerminalKeyboardModes keyboardModes() const override;
+    bool optionAsMetaKey() const override { return settings.optionAsMetaKey; }
+    void setOptionAsMetaKey(bool on) override { settings.optionAsMetaKey = on; }
+    bool optionAsMetaKeyForFunctionalKeys() const override {
+        return settings.optionAsMetaKeyForFunctionalKeys;
+    }
+    OptionMetaSide optionAsMetaSide() const override { return settings.optionAsMetaSide; }
+    bool pressAndHoldShowsAccentMenu() const override { return settings.pressAndHoldShowsAccentMenu; }
+    bool backspaceSendsControlH() const override { return settings.backspaceSendsControlH; }
+    bool shouldSendCommandKeyToTerminal(const platform::KeyEvent& event) const override {
+        return settings.shouldSendCommandKeyToTerminal && settings.shouldSendCommandKeyToTerminal(event);
+    }
+    bool swapsHorizontalArrowKeys() const override;
+
+    void keyboardRouterKeyDown(const platform::KeyEvent&) override {} // the facts were read for it
+    void keyboardRouterSend(const TerminalKeyEvent& event, std::string_view bytes) override {
+        send(bytes, event);
+    }
+    void keyboardRouterSend(std::string_view bytes) override { send(bytes); }
+    void keyboardRouterSendText(std::string_view text) override { send(text); }
+    void keyboardRouterScrollPage(PageDirection direction) override;
+
+    bool hasKeyboardFocus() const override;
+    bool performMenuKeyEquivalent(const platform::KeyEvent&) override {
+        return false;
+    } // Qt's menus come first
+    void interpretKeyEvents(const platform::KeyEvent& event) override;
+
+    /// The key that is being handled.
+    struct Current {
+        Facts facts;
+        std::uint32_t symbol = 0; ///< X11's
+        bool isRepeat = false;
+        bool wasInterpreted = false;
+    };
+
+    TerminalView::Parts& parts_;
+    platform::KeyReader reader_;
+    platform::DeadKeys deadKeys_;
+    std::optional<Current> current_;
+};
+
+} // namespace cobaltine

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/frames/FrameDriver.h"
+#include "engine/frames/TerminalRenderOwner.h"
+#include "platform/Time.h"
+
+#include <atomic>
+#include <memory>
+
+namespace cobaltine {
+
+/// The way of output into a view's terminal, for any thread. It may outlive the view.
+class ViewOutput {
+  public:
+    ViewOutput(std::shared_ptr<TerminalRenderOwner> owner, std::shared_ptr<FrameDriverSignal> frames)
+        : owner_(std::move(owner)), frames_(std::move(frames)) {}
+
+    void feed(Bytes bytes);
+    /// A frame is being shown. The next one comes a period later, or at once when nothing happens until then.
+    void frameBegins(platform::Duration period);
+
+  private:
+    const std::shared_ptr<TerminalRenderOwner> owner_;
+    const std::shared_ptr<FrameDriverSignal> frames_;
+    std::atomic<platform::Instant> nextFrame_{platform::Instant::min()};
+};
+
+} // namespace cobaltine

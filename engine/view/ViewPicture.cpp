@@ -1,0 +1,65 @@
+#include "engine/view/ViewPicture.h"
+
+#include <QImage>
+#include <QPainter>
+#include <cmath>
+
+namespace cobaltine {
+
+namespace {
+
+int roundedDown(double value) {
+    return static_cast<int>(std::floor(value));
+}
+int roundedUp(double value) {
+    return static_cast<int>(std::ceil(value));
+}
+
+} // namespace
+
+/// The widget counts in whole points, so at fractional scales it takes a little more.
+QRegion ViewPicture::inWidget(const platform::PixelRect& area) const {
+    if (area.isEmpty()) return {};
+    const double scale = widget_.devicePixelRatioF();
+    const QPoint start(roundedDown(area.x / scale), roundedDown(area.y / scale));
+    const QPoint end(roundedUp(area.maxX() / scale), roundedUp(area.maxY() / scale));
+    return QRect(start, QSize(end.x() - start.x(), end.y() - start.y()));
+}
+
+void ViewPicture::show(const QRegion& area, When when) {
+    if (area.isEmpty()) return;
+    if (when == When::now) {
+        widget_.repaint(area);
+    } else {
+        widget_.update(area);
+    }
+}
+
+void ViewPicture::paintEvent(const QPaintEvent& event) {
+    if (isEmpty()) return;
+    if (!composed_ || composed_->width() != picture.width() || composed_->height() != picture.height())
+        composed_.emplace(picture.width(), picture.height());
+    const double scale = widget_.devicePixelRatioF();
+    const platform::PixelRect whole{.width = picture.width(), .height = picture.height()};
+    for (const QRect& exposed : event.region()) {
+        const int left = roundedDown(exposed.left() * scale);
+        const int top = roundedDown(exposed.top() * scale);
+        const platform::PixelRect area{.x = left,
+                                       .y = top,
+                                       .width = roundedUp((exposed.right() + 1) * scale) - left,
+                                       .height = roundedUp((exposed.bottom() + 1) * scale) - top};
+        picture.compose(area.intersected(whole), *composed_);
+    }
+    // With its ratio set and at the widget's corner, the image arrives pixel by pixel at every scale.
+    QImage image(reinterpret_cast<const uchar*>(composed_->row(0)), composed_->width(), composed_->height(),
+                 QImage::Format_RGB32);
+    image.setDevicePixelRatio(scale);
+    QPainter(&widget_).drawImage(QPointF(0, 0), image);
+}
+
+void ViewPicture::discard() {
+    picture.discard();
+    composed_.reset();
+}
+
+} // namespace cobaltine

@@ -1,0 +1,82 @@
+#include "engine/view/ViewSize.h"
+
+#include "engine/selection/SearchService.h"
+#include "engine/selection/SelectionService.h"
+#include "engine/view/TerminalViewParts.h"
+
+namespace cobaltine {
+
+namespace {
+
+/// Nothing tells that a window's edge is being dragged.
+constexpr platform::Duration dragPause = std::chrono::milliseconds(150);
+
+} // namespace
+
+platform::Size ViewSize::effective(QSize size) const {
+    return {.width = static_cast<double>(size.width()), .height = static_cast<double>(size.height())};
+}
+
+void ViewSize::setLineSpacing(double spacing) {
+    lineSpacing_ = spacing;
+    update();
+}
+
+void ViewSize::resized(QSize size) {
+    const platform::Instant now = platform::Clock::now();
+    const bool isLive = now - std::exchange(lastResize_, now) < dragPause;
+    if (geometry_.scale != parts_.view.devicePixelRatioF()) measure();
+    if (isLive) {
+        queue(size);
+    } else {
+        process(size);
+    }
+    parts_.frames.newSize();
+}
+
+/// Takes effect with the next frame, so that a terminal isn't resized more often than it is shown.
+void ViewSize::queue(QSize size) {
+    if (size.isEmpty()) return;
+    const FrameTerminalSize grid = geometry_.grid(effective(size));
+    parts_.renderOwner->mailbox.state.withLock([&](auto& state) { state.pendingSize = grid; });
+}
+
+bool ViewSize::process(QSize size) {
+    if (size.isEmpty()) return false;
+    const FrameTerminalSize grid = geometry_.grid(effective(size));
+    parts_.renderOwner->mailbox.invalidatePendingSize();
+
+    enum class Change : std::uint8_t { none, pixels, grid };
+    const Change change = parts_.locked("processSizeChange(newSize:)", [&](Terminal& terminal) {
+        if (grid == FrameTerminalSize{terminal.cols(), terminal.rows()}) {
+            const auto former = terminal.pixelGeometry;
+            terminal.updatePixelGeometry(geometry_.cellPixels);
+            return terminal.pixelGeometry == former ? Change::none : Change::pixels;
+        }
+        parts_.selection->setActive(false);
+        terminal.resize({.cols = grid.cols, .rows = grid.rows}, geometry_.cellPixels);
+        parts_.search->invalidate();
+        return Change::grid;
+    });
+    if (change != Change::none) parts_.gridChanged(grid);
+    return change == Change::grid;
+}
+
+void ViewSize::checkScale() {
+    if (geometry_.scale != parts_.view.devicePixelRatioF()) update();
+}
+
+void ViewSize::measure() {
+    geometry_ =
+        ViewGeometry::of(parts_.frames.look.fonts.normal, lineSpacing_, parts_.view.devicePixelRatioF());
+    parts_.delegate.cellPixels.withLock([&](auto& pixels) { pixels = geometry_.cellPixels; });
+}
+
+void ViewSize::update() {
+    measure();
+    if (parts_.view.testAttribute(Qt::WA_Resized)) process(parts_.view.size());
+    parts_.locked("applyCellDimensionChange()", [](Terminal& terminal) { terminal.updateFullScreen(); });
+    parts_.frames.newSize();
+}
+
+} // namespace cobaltine

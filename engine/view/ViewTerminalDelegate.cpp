@@ -1,0 +1,120 @@
+#include "engine/view/ViewTerminalDelegate.h"
+
+#include "engine/terminal/Terminal.h"
+#include "engine/view/TerminalViewParts.h"
+#include "platform/Characters.h"
+
+#include <string>
+
+namespace cobaltine {
+
+namespace {
+
+constexpr std::size_t maximumCharacters = 1000;
+
+/// Texts from programs may have megabytes, which a window system answers by ending the connection.
+std::string shortened(std::string_view text) {
+    if (text.size() <= maximumCharacters) return std::string(text);
+    constexpr std::size_t longestCharacter = 64;
+    std::size_t end = std::min(text.size(), maximumCharacters * longestCharacter);
+    while (end < text.size() && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end;
+    return std::string(platform::firstCharacters(text.substr(0, end), maximumCharacters));
+}
+
+} // namespace
+
+using Kind = ViewCalls::Kind;
+
+ViewTerminalDelegate::ViewTerminalDelegate(std::shared_ptr<const ViewToken> token,
+                                           std::shared_ptr<FrameDriverSignal> frames)
+    : frames_(std::move(frames)), calls_(std::move(token)) {}
+
+void ViewTerminalDelegate::send(Terminal&, Bytes data) {
+    if (collected_) {
+        collected_->insert(collected_->end(), data.begin(), data.end());
+        return;
+    }
+    if (program_) return program_(data);
+    const bool isFirst = replies_->withLock([&](std::vector<std::uint8_t>& waiting) {
+        const bool wasEmpty = waiting.empty();
+        waiting.insert(waiting.end(), data.begin(), data.end());
+        return wasEmpty && !data.empty();
+    });
+    if (!isFirst) return; // the call that is on its way takes these along
+    calls_.post(Kind::input, 0, [replies = replies_](TerminalView& view) {
+        const auto bytes = replies->withLock([](auto& waiting) { return std::exchange(waiting, {}); });
+        if (TerminalViewDelegate* owner = view.terminalDelegate()) owner->send(view, bytes);
+    });
+}
+
+void ViewTerminalDelegate::setTerminalTitle(Terminal&, std::string_view title) {
+    std::string text = shortened(title);
+    const std::size_t size = text.size();
+    calls_.post(Kind::title, size, [text = std::move(text)](TerminalView& view) {
+        if (TerminalViewDelegate* owner = view.terminalDelegate()) owner->setTerminalTitle(view, text);
+    });
+}
+
+void ViewTerminalDelegate::sizeChanged(Terminal& source) {
+    calls_.post(Kind::size, 0, [cols = source.cols(), rows = source.rows()](TerminalView& view) {
+        view.parts().gridChanged({.cols = cols, .rows = rows});
+    });
+}
+
+/// The end comes from a timer, too, when a program forgets it.
+void ViewTerminalDelegate::synchronizedOutputChanged(Terminal&, bool active) {
+    if (!active) requestFrame();
+}
+
+std::optional<TerminalDelegate::CellSize> ViewTerminalDelegate::cellSizeInPixels(Terminal&) {
+    return cellPixels.withLock([](const auto& size) { return size; });
+}
+
+void ViewTerminalDelegate::hostCurrentDirectoryUpdated(Terminal& source) {
+    const std::size_t size = source.hostCurrentDirectory ? source.hostCurrentDirectory->size() : 0;
+    calls_.post(Kind::directory, size, [directory = source.hostCurrentDirectory](TerminalView& view) {
+        if (TerminalViewDelegate* owner = view.terminalDelegate())
+            owner->hostCurrentDirectoryUpdate(view, directory);
+    });
+}
+
+void ViewTerminalDelegate::mouseModeChanged(Terminal& source) {
+    mouseMode.withLock([&](MouseMode& mode) { mode = source.mouse.mode; });
+    mouseShiftCapture.withLock([&](bool& captured) { captured = source.mouse.shiftCapture; });
+    events.post(TerminalEvent::mouseModeChanged);
+}
+
+void ViewTerminalDelegate::mousePointerShapeChanged(Terminal& source) {
+    pointerShape.withLock([&](auto& shape) { shape = source.buffer().pointerShape(); });
+    events.post(TerminalEvent::mousePointerShapeChanged);
+}
+
+void ViewTerminalDelegate::notify(Terminal&, std::string_view title, std::string_view body) {
+    std::string shortTitle = shortened(title);
+    std::string shortBody = shortened(body);
+    const std::size_t size = shortTitle.size() + shortBody.size();
+    calls_.post(Kind::notification, size,
+                [heading = std::move(shortTitle), text = std::move(shortBody)](TerminalView& view) {
+                    TerminalViewDelegate* owner = view.terminalDelegate();
+                    if (owner && view.parts().isActive()) owner->notification(view, heading, text);
+                });
+}
+
+void ViewTerminalDelegate::progressReport(Terminal&, const ProgressReport& report) {
+    calls_.post(Kind::progress, 0, [report](TerminalView& view) { view.parts().progressReported(report); });
+}
+
+void ViewTerminalDelegate::programStatusChanged(Terminal&, std::span<const TerminalProgramStatus> records) {
+    programStatus.withLock([&](auto& current) { current.assign(records.begin(), records.end()); });
+    events.post(TerminalEvent::programStatusChanged);
+}
+
+void ViewTerminalDelegate::iTermContent(Terminal&, Bytes content) {
+    calls_.post(Kind::iTermContent, content.size(),
+                [bytes = std::vector(content.begin(), content.end())](TerminalView& view) {
+                    if (TerminalViewDelegate* owner = view.terminalDelegate())
+                        owner->iTermContent(view, bytes);
+                });
+}
+
+} // namespace cobaltine

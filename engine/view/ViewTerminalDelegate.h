@@ -1,0 +1,78 @@
+#pragma once
+
+#include "engine/frames/FrameDriver.h"
+#include "engine/model/Locked.h"
+#include "engine/process/TerminalEventQueue.h"
+#include "engine/terminal/MouseState.h"
+#include "engine/terminal/TerminalDelegate.h"
+#include "engine/view/ViewCalls.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace cobaltine {
+
+/// Hears a view's terminal, on whatever thread that works, and never touches the widget: values wait in boxes
+/// or travel to the main thread.
+class ViewTerminalDelegate final : public TerminalDelegate {
+  public:
+    ViewTerminalDelegate(std::shared_ptr<const ViewToken> token, std::shared_ptr<FrameDriverSignal> frames);
+
+    // Mirrors of the terminal, for whoever must not wait for its lock.
+    Locked<MouseMode> mouseMode;
+    Locked<bool> mouseShiftCapture;
+    Locked<std::optional<MousePointerShape>> pointerShape;
+    Locked<std::vector<TerminalProgramStatus>> programStatus;
+    /// What the view tells the terminal.
+    Locked<std::optional<CellSize>> cellPixels;
+
+    TerminalEventQueue events{viewCallQueue()};
+
+    /// Who takes what the terminal says to its program, on the thread that says it. Without one the view's
+    /// owner does, on the main thread. The caller holds the terminal's lock.
+    void setProgram(std::function<void(Bytes)> program) { program_ = std::move(program); }
+
+    /// Runs the body and returns what the terminal said meanwhile instead of sending it. The caller holds the
+    /// terminal's lock.
+    template <typename Body>
+    std::vector<std::uint8_t> collecting(Body&& body) {
+        collected_.emplace();
+        body();
+        return *std::exchange(collected_, std::nullopt);
+    }
+
+  private:
+    void send(Terminal& source, Bytes data) override;
+    void showCursor(Terminal&) override { requestFrame(); }
+    void hideCursor(Terminal&) override { requestFrame(); }
+    void cursorStyleChanged(Terminal&, CursorStyle) override { requestFrame(); }
+    void setTerminalTitle(Terminal& source, std::string_view title) override;
+    void bell(Terminal&) override { events.post(TerminalEvent::bell); }
+    void sizeChanged(Terminal& source) override;
+    void bufferActivated(Terminal&) override { events.post(TerminalEvent::bufferActivated); }
+    void synchronizedOutputChanged(Terminal& source, bool active) override;
+    std::optional<CellSize> cellSizeInPixels(Terminal&) override;
+    void hostCurrentDirectoryUpdated(Terminal& source) override;
+    void mouseModeChanged(Terminal& source) override;
+    bool supportsMousePointerShape(Terminal&, MousePointerShape) override { return true; }
+    void mousePointerShapeChanged(Terminal& source) override;
+    void colorChanged(Terminal&, std::optional<int>) override { requestFrame(); }
+    void notify(Terminal& source, std::string_view title, std::string_view body) override;
+    void progressReport(Terminal& source, const ProgressReport& report) override;
+    void programStatusChanged(Terminal& source, std::span<const TerminalProgramStatus> records) override;
+    void iTermContent(Terminal& source, Bytes content) override;
+
+    void requestFrame() { frames_->signal(FrameEvent::dirty); }
+
+    using ReplyBox = Locked<std::vector<std::uint8_t>>;
+
+    const std::shared_ptr<FrameDriverSignal> frames_;
+    ViewCalls calls_;
+    std::function<void(Bytes)> program_;
+    std::optional<std::vector<std::uint8_t>> collected_;
+    const std::shared_ptr<ReplyBox> replies_ = std::make_shared<ReplyBox>(); ///< on their way to the owner
+};
+
+} // namespace cobaltine

@@ -1,0 +1,187 @@
+#include "tools/vt/Window.h"
+
+#include "engine/view/LocalProcessTerminalView.h"
+#include "tools/vt/Listening.h"
+#include "tools/vt/Options.h"
+#include "tools/vt/Program.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QJsonDocument>
+#include <QTimer>
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+namespace vt {
+
+namespace {
+
+using namespace cobaltine;
+
+struct WindowOptions {
+    ScreenOptions screen;
+    std::string font;
+    double points = 13;
+    bool printsEvents = false;
+    bool stays = false;
+    LocalProcess::Program program;
+};
+
+/// A terminal view that fills a window.
+class Window final : public LocalProcessTerminalView {
+  public:
+    explicit Window(const WindowOptions& options)
+        : LocalProcessTerminalView(viewOptions(options)), options_(options) {
+        const GridSize grid = options.screen.size;
+        const QSizeF size = sizeFor(grid.cols, grid.rows);
+        resize(static_cast<int>(std::ceil(size.width())), static_cast<int>(std::ceil(size.height())));
+    }
+
+    void open() {
+        show();
+        activateWindow(); // nobody else does it where there is no window manager
+        setFocus();
+        startProcess(options_.program);
+    }
+
+    void programEnded(std::optional<int> exitCode) {
+        exitStatus_ = exitCode.value_or(1);
+        hasEnded_ = true;
+        if (!options_.stays || !isVisible()) QCoreApplication::exit(exitStatus_);
+    }
+
+    void print(const QJsonObject& event) const {
+        if (!options_.printsEvents) return;
+        std::puts(QJsonDocument(event).toJson(QJsonDocument::Compact).constData());
+        std::fflush(stdout);
+    }
+
+  private:
+    static Options viewOptions(const WindowOptions& options) {
+        const auto font = options.font.empty() ? platform::Font::monospaced(options.points)
+                                               : platform::Font::named(options.font, options.points);
+        if (!font) throw BadArguments("no font '" + options.font + "'");
+        return {.font = *font, .terminal = options.screen.terminal()};
+    }
+
+    void send(TerminalView& source, Bytes data) override {
+        const std::string text(data.begin(), data.end());
+        print({{"event", "input"}, {"text", byteText(text)}});
+        if (!hasEnded_) return LocalProcessTerminalView::send(source, data);
+        if (text != "\r") return;
+        hasEnded_ = false;
+        startProcess(options_.program);
+    }
+
+    /// The program is hung up, and its end ends all.
+    void closeEvent(QCloseEvent*) override {
+        if (hasEnded_) return QCoreApplication::exit(exitStatus_);
+        terminate();
+        QTimer::singleShot(2000, [] { QCoreApplication::exit(1); });
+    }
+
+    const WindowOptions options_;
+    bool hasEnded_ = false;
+    int exitStatus_ = 1;
+};
+
+/// Prints what it hears.
+class Owner final : public LocalProcessTerminalViewDelegate {
+  public:
+    explicit Owner(Window& window) : window_(window) { window.setProcessDelegate(this); }
+    ~Owner() override { window_.setProcessDelegate(nullptr); }
+
+  private:
+    void sizeChanged(LocalProcessTerminalView&, std::int64_t cols, std::int64_t rows) override {
+        window_.print({{"event", "size"}, {"cols", qint64(cols)}, {"rows", qint64(rows)}});
+    }
+    void setTerminalTitle(LocalProcessTerminalView&, std::string_view title) override {
+        window_.print({{"event", "title"}, {"title", utf8Text(title)}});
+        // Qt would take "[*]" for the mark of a changed document.
+        window_.setWindowTitle(utf8Text(title).replace("[*]", "[*][*]"));
+    }
+    void hostCurrentDirectoryUpdate(LocalProcessTerminalView&,
+                                    const std::optional<std::string>& directory) override {
+        window_.print({{"event", "directory"}, {"directory", optionalText(directory)}});
+    }
+    void bellRang(LocalProcessTerminalView& source, BellStyle style) override {
+        constexpr const char* styles[] = {"none", "sound", "visual", "soundAndVisual"};
+        window_.print({{"event", "bell"}, {"style", styles[static_cast<std::size_t>(style)]}});
+        LocalProcessTerminalViewDelegate::bellRang(source, style);
+    }
+    void programStatusChanged(LocalProcessTerminalView&,
+                              std::span<const TerminalProgramStatus> records) override {
+        window_.print(statusEvent(records));
+    }
+    void progressReported(LocalProcessTerminalView&, const ProgressReport& report) override {
+        window_.print(progressEvent(report));
+    }
+    void notificationPosted(LocalProcessTerminalView&, std::string_view title,
+                            std::string_view body) override {
+        window_.print({{"event", "notification"}, {"title", utf8Text(title)}, {"body", utf8Text(body)}});
+    }
+    void processTerminated(LocalProcessTerminalView&, std::optional<int> exitCode) override {
+        window_.print({{"event", "end"}, {"exit", exitCode ? QJsonValue(*exitCode) : QJsonValue()}});
+        window_.programEnded(exitCode);
+    }
+    void processFailedToStart(LocalProcessTerminalView&, const LocalProcessError& error) override {
+        std::fprintf(stderr, "vt: the program did not start: %s\n", description(error).c_str());
+        QCoreApplication::exit(1);
+    }
+
+    Window& window_;
+};
+
+double pointSize(std::string_view text) {
+    double size = 0;
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), size);
+    if (error != std::errc() || end != text.end() || !(size > 0 && size <= 200))
+        throw BadArguments("'" + std::string(text) + "' is no size of a font");
+    return size;
+}
+
+int run(Arguments arguments) {
+    WindowOptions options;
+    OptionReader reader(arguments);
+    while (const auto name = reader.next()) {
+        if (*name == "--size") {
+            options.screen.size = parseSize(reader.value());
+        } else if (*name == "--scrollback") {
+            options.screen.scrollback = reader.number(0, 10'000'000);
+        } else if (*name == "--font") {
+            options.font = reader.value();
+        } else if (*name == "--points") {
+            options.points = pointSize(reader.value());
+        } else if (*name == "--events") {
+            options.printsEvents = true;
+        } else if (*name == "--stay") {
+            options.stays = true;
+        } else {
+            reader.refuse();
+        }
+    }
+    const char* shell = std::getenv("SHELL");
+    const std::string_view usersShell = shell && *shell ? shell : "/bin/sh";
+    options.program = programOf(reader.rest().empty() ? Arguments(&usersShell, 1) : reader.rest());
+
+    int argumentCount = 1;
+    char programName[] = "vt";
+    char* argumentValues[] = {programName, nullptr};
+    QApplication application(argumentCount, argumentValues);
+    QApplication::setQuitOnLastWindowClosed(false);
+    Window shown(options);
+    const Owner owner(shown);
+    shown.open();
+    return QApplication::exec();
+}
+
+} // namespace
+
+const Command window{"window",
+                     "[--size COLSxROWS] [--scrollback N] [--font NAME] [--points P] [--events] [--stay] "
+                     "[-- PROGRAM ARG...]",
+                     run};
+
+} // namespace vt
