@@ -49,6 +49,23 @@ bool blinks(const BufferLine& line, std::int64_t cols) {
     return false;
 }
 
+/// The link under the pointer. Where programs may not make links, the view may have one from before, and it
+/// is looked up anew.
+std::optional<std::vector<LinkMatch::RowRange>> highlightedLink(Terminal& terminal,
+                                                                const FrameViewState& viewState) {
+    const auto& range = viewState.linkHighlightRange;
+    if (terminal.options().enableOsc8Hyperlinks || !range) return range;
+    const Buffer& buffer = terminal.buffer();
+    if (range->empty() || range->front().range.start >= range->front().range.end) return std::nullopt;
+    const Position at{.col = range->front().range.start, .row = range->front().row};
+    if (at.row < 0 || at.row >= buffer.lines().count() || at.col < 0 ||
+        at.col >= std::min(buffer.lines()[at.row].count(), terminal.cols()))
+        return std::nullopt;
+    return implicitLinkMatch(terminal, at, buffer).transform([](const LinkMatch& match) {
+        return match.rowRanges;
+    });
+}
+
 /// Whether two styles let all text look the same, apart from that which blinks.
 bool looksTheSame(const SnapshotStyle& one, const SnapshotStyle& other) {
     return one.selection == other.selection && one.linkHighlightRange == other.linkHighlightRange &&
@@ -61,7 +78,7 @@ bool looksTheSame(const SnapshotStyle& one, const SnapshotStyle& other) {
 // ---- Under the terminal's lock
 
 bool SnapshotUpdate::copyLocked(Terminal& terminal, const FrameViewState& viewState,
-                                const SnapshotSelectionState& selection, SearchService&) {
+                                const SnapshotSelectionState& selection, SearchService& search) {
     terminal.terminalLock.preconditionLocked();
     if (terminal.synchronizedOutput.active) return false;
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameRefresh);
@@ -70,14 +87,15 @@ bool SnapshotUpdate::copyLocked(Terminal& terminal, const FrameViewState& viewSt
     copyStyle(terminal, viewState, selection);
     copyGeometry(terminal);
     knownLayouts_.clear();
-    for (const auto& row : snapshot_.rows)
+    for (const auto& row : snapshot_->rows)
         if (row->bidiLayout)
             knownLayouts_.push_back({*row->sourceIdentity, row->bidiParagraphRevision, row->bidiLayout});
     matchRowCount(buffer);
     for (std::size_t i = 0; i < changes_.size(); ++i)
         changes_[i] =
-            copyRow(*snapshot_.rows[i], buffer.lines()[snapshot_.firstRow + static_cast<std::int64_t>(i)]);
+            copyRow(*snapshot_->rows[i], buffer.lines()[snapshot_->firstRow + static_cast<std::int64_t>(i)]);
     copyParagraphs(terminal, viewState.bidiHostPolicy);
+    findMatches(buffer, viewState.highlightsAllSearchMatches ? &search : nullptr);
     copyCursor(terminal);
     interval.end();
     return true;
@@ -90,33 +108,33 @@ void SnapshotUpdate::copyArena(const CellArena& source) {
 void SnapshotUpdate::copyStyle(Terminal& terminal, const FrameViewState& viewState,
                                const SnapshotSelectionState& selection) {
     SnapshotStyle style{.selection = selection,
-                        .linkHighlightRange = viewState.linkHighlightRange,
+                        .linkHighlightRange = highlightedLink(terminal, viewState),
                         .linkHighlightMode = viewState.linkHighlightMode,
                         .commandActive = viewState.commandActive,
                         .textBlinkVisible = viewState.textBlinkVisible,
                         .enableOsc8Hyperlinks = terminal.options().enableOsc8Hyperlinks};
-    appearanceChanged_ = !snapshot_.renderContext || !looksTheSame(style, snapshot_.style) ||
-                         terminal.colors.palette != snapshot_.ansiColors;
-    textBlinkChanged_ = style.textBlinkVisible != snapshot_.style.textBlinkVisible;
-    snapshot_.style = std::move(style);
-    snapshot_.ansiColors = terminal.colors.palette;
+    appearanceChanged_ = !snapshot_->renderContext || !looksTheSame(style, snapshot_->style) ||
+                         terminal.colors.palette != snapshot_->ansiColors;
+    textBlinkChanged_ = style.textBlinkVisible != snapshot_->style.textBlinkVisible;
+    snapshot_->style = std::move(style);
+    snapshot_->ansiColors = terminal.colors.palette;
 }
 
 void SnapshotUpdate::copyGeometry(const Terminal& terminal) {
     const Buffer& buffer = terminal.buffer();
-    if (snapshot_.cols != buffer.cols() || snapshot_.rowCount != buffer.rows()) appearanceChanged_ = true;
-    snapshot_.firstRow = buffer.yDisp();
-    snapshot_.yBase = buffer.yBase();
-    snapshot_.cols = buffer.cols();
-    snapshot_.rowCount = buffer.rows();
-    snapshot_.linesCount = buffer.lines().count();
-    snapshot_.isAltBuffer = terminal.isCurrentBufferAlternate();
-    snapshot_.cursorStyle = terminal.options().cursorStyle;
+    if (snapshot_->cols != buffer.cols() || snapshot_->rowCount != buffer.rows()) appearanceChanged_ = true;
+    snapshot_->firstRow = buffer.yDisp();
+    snapshot_->yBase = buffer.yBase();
+    snapshot_->cols = buffer.cols();
+    snapshot_->rowCount = buffer.rows();
+    snapshot_->linesCount = buffer.lines().count();
+    snapshot_->isAltBuffer = terminal.isCurrentBufferAlternate();
+    snapshot_->cursorStyle = terminal.options().cursorStyle;
 }
 
 void SnapshotUpdate::matchRowCount(const Buffer& buffer) {
-    std::vector<std::unique_ptr<Row>>& rows = snapshot_.rows;
-    const std::int64_t below = buffer.lines().count() - snapshot_.firstRow;
+    std::vector<std::unique_ptr<Row>>& rows = snapshot_->rows;
+    const std::int64_t below = buffer.lines().count() - snapshot_->firstRow;
     const auto count = static_cast<std::size_t>(std::clamp<std::int64_t>(below, 0, buffer.rows()));
     while (rows.size() > count) {
         rows.back()->images.clear();
@@ -124,7 +142,7 @@ void SnapshotUpdate::matchRowCount(const Buffer& buffer) {
         rows.pop_back();
     }
     while (rows.size() < count) {
-        const std::int64_t next = snapshot_.firstRow + std::ssize(rows);
+        const std::int64_t next = snapshot_->firstRow + std::ssize(rows);
         if (rowPool_.empty()) {
             rows.push_back(std::make_unique<Row>(buffer.lines()[next], arena_));
         } else {
@@ -155,14 +173,14 @@ auto SnapshotUpdate::copyRow(Row& row, const BufferLine& line) -> Change {
 void SnapshotUpdate::copyParagraphs(const Terminal& terminal, BidiHostPolicy policy) {
     const Buffer& buffer = terminal.buffer();
     const auto lineOf = [&](std::size_t index) -> const BufferLine& {
-        return buffer.lines()[snapshot_.firstRow + static_cast<std::int64_t>(index)];
+        return buffer.lines()[snapshot_->firstRow + static_cast<std::int64_t>(index)];
     };
     const auto setsOwnOrder = [&](std::size_t index) {
         return lineOf(index).bidiState().supportMode == BidiSupportMode::explicitOrder;
     };
     paragraphs_.clear();
     for (std::size_t index = 0; index < changes_.size();) {
-        const std::int64_t row = snapshot_.firstRow + static_cast<std::int64_t>(index);
+        const std::int64_t row = snapshot_->firstRow + static_cast<std::int64_t>(index);
         BidiParagraphRows paragraph{.rows = {row, row}};
         std::size_t end = index + 1;
         if (policy == BidiHostPolicy::respectTerminal && !setsOwnOrder(index)) {
@@ -182,7 +200,7 @@ void SnapshotUpdate::copyParagraphs(const Terminal& terminal, BidiHostPolicy pol
 
 /// False when the row's order isn't known yet.
 bool SnapshotUpdate::followParagraph(std::size_t index, std::uint64_t revision) {
-    Row& row = *snapshot_.rows[index];
+    Row& row = *snapshot_->rows[index];
     Change& change = changes_[index];
     const bool isSame = std::exchange(row.bidiParagraphRevision, revision) == revision;
     if (isSame && (revision == 0 || !change.isCopied)) return true;
@@ -197,20 +215,42 @@ bool SnapshotUpdate::followParagraph(std::size_t index, std::uint64_t revision) 
     return true;
 }
 
+void SnapshotUpdate::findMatches(const Buffer& buffer, SearchService* search) {
+    const CircularBufferLineList& lines = buffer.lines();
+    const auto rowCount = std::ssize(changes_);
+    const std::int64_t below = snapshot_->firstRow + rowCount;
+    const VisibleMatches::Window window{
+        .firstRow = snapshot_->firstRow,
+        .cols = snapshot_->cols,
+        .rowCount = rowCount,
+        .isCutThroughText = rowCount > 0 && (lines[snapshot_->firstRow].isWrapped() ||
+                                             (below < lines.count() && lines[below].isWrapped()))};
+    auto found = matches_.update(search, window, std::ranges::any_of(changes_, &Change::isCopied));
+    if (!found) return;
+    const auto matchesOf = [](const VisibleMatches::Rows& rows, std::size_t index) {
+        return index < rows.size() ? std::span<const ColumnRange>(rows[index])
+                                   : std::span<const ColumnRange>();
+    };
+    for (std::size_t i = 0; i < changes_.size(); ++i)
+        if (!std::ranges::equal(matchesOf(*found, i), matchesOf(snapshot_->searchMatchRows, i)))
+            changes_[i].isChanged = true;
+    snapshot_->searchMatchRows = std::move(*found);
+}
+
 void SnapshotUpdate::copyCursor(const Terminal& terminal) {
     const Buffer& buffer = terminal.buffer();
     const std::int64_t row = buffer.y() + buffer.yBase();
-    snapshot_.cursor.reset();
+    snapshot_->cursor.reset();
     if (row < 0 || row >= buffer.lines().count() || buffer.lines()[row].count() == 0) return;
     const BufferLine& line = buffer.lines()[row];
     const std::int64_t column = std::clamp<std::int64_t>(buffer.x(), 0, line.count() - 1);
-    snapshot_.cursor = {.absoluteRow = row,
-                        .screenRow = row - buffer.yDisp(),
-                        .logicalCol = column,
-                        .visualCol = column,
-                        .columnWidth = line[column].isWide() ? 2 : 1,
-                        .renderMode = line.renderMode(),
-                        .hidden = terminal.modes.cursorHidden};
+    snapshot_->cursor = {.absoluteRow = row,
+                         .screenRow = row - buffer.yDisp(),
+                         .logicalCol = column,
+                         .visualCol = column,
+                         .columnWidth = line[column].isWide() ? 2 : 1,
+                         .renderMode = line.renderMode(),
+                         .hidden = terminal.modes.cursorHidden};
 }
 
 // ---- Without it
@@ -228,10 +268,11 @@ void SnapshotUpdate::layOutParagraphs() {
         if (!paragraph) continue;
         if (current != paragraph) paragraphs_.read(*paragraph, *arena_);
         current = paragraph;
-        snapshot_.rows[i]->bidiLayout = paragraphs_.layout(snapshot_.firstRow + static_cast<std::int64_t>(i));
+        snapshot_->rows[i]->bidiLayout =
+            paragraphs_.layout(snapshot_->firstRow + static_cast<std::int64_t>(i));
     }
-    std::optional<SnapshotCursor>& cursor = snapshot_.cursor;
-    const Row* row = cursor ? snapshot_.row(cursor->absoluteRow) : nullptr;
+    std::optional<SnapshotCursor>& cursor = snapshot_->cursor;
+    const Row* row = cursor ? snapshot_->row(cursor->absoluteRow) : nullptr;
     if (!row || !row->bidiLayout) return;
     const std::vector<std::int64_t>& columns = row->bidiLayout->logicalToVisualCol;
     if (cursor->logicalCol < std::ssize(columns))
@@ -257,24 +298,24 @@ std::shared_ptr<const BidiRowLayout> SnapshotUpdate::rowLayout(Terminal& termina
 }
 
 void SnapshotUpdate::buildContext(const FrameViewState& viewState) {
-    std::optional<SnapshotRenderContext>& context = snapshot_.renderContext;
+    std::optional<SnapshotRenderContext>& context = snapshot_->renderContext;
     const auto drawing = [&] {
         return std::tuple(context->identity, context->customBlockGlyphs, context->antiAliasCustomBlockGlyphs,
                           context->fontSmoothing);
     };
     const auto before = context ? std::optional(drawing()) : std::nullopt;
     if (!context) context.emplace();
-    context->update(viewState, snapshot_.style, snapshot_.ansiColors,
-                    {.cols = snapshot_.cols, .rows = snapshot_.rowCount, .firstRow = snapshot_.firstRow},
-                    snapshot_.searchMatchRows);
+    context->update(viewState, snapshot_->style, snapshot_->ansiColors,
+                    {.cols = snapshot_->cols, .rows = snapshot_->rowCount, .firstRow = snapshot_->firstRow},
+                    snapshot_->searchMatchRows);
     if (before != drawing()) appearanceChanged_ = true;
 }
 
 void SnapshotUpdate::reviseRows() {
-    if (appearanceChanged_) snapshot_.appearanceRevision = ++lastRevision_;
+    if (appearanceChanged_) snapshot_->appearanceRevision = ++lastRevision_;
     for (std::size_t i = 0; i < changes_.size(); ++i) {
-        Row& row = *snapshot_.rows[i];
-        if (changes_[i].isCopied) row.hasBlinkingText = blinks(row.line, snapshot_.cols);
+        Row& row = *snapshot_->rows[i];
+        if (changes_[i].isCopied) row.hasBlinkingText = blinks(row.line, snapshot_->cols);
         if (changes_[i].isChanged || appearanceChanged_ || (textBlinkChanged_ && row.hasBlinkingText))
             row.revision = ++lastRevision_;
     }

@@ -3,6 +3,7 @@
 #include "engine/frames/BidiParagraphs.h"
 #include "engine/frames/FrameViewState.h"
 #include "engine/frames/TerminalSnapshot.h"
+#include "engine/frames/VisibleMatches.h"
 
 #include <cstdint>
 #include <memory>
@@ -20,13 +21,15 @@ class Terminal;
 /// until the lock is free again. Both steps run under the render-state lock of the snapshot's owner.
 class SnapshotUpdate {
   public:
-    const TerminalSnapshot& snapshot() const { return snapshot_; }
+    const std::shared_ptr<const TerminalSnapshot>& snapshot() const { return readableSnapshot_; }
 
     /// False, and nothing done, while the program holds its screen back.
     bool copyLocked(Terminal& terminal, const FrameViewState& viewState,
                     const SnapshotSelectionState& selection, SearchService& search);
     /// Follows each copy.
     void finish(const FrameViewState& viewState);
+    /// How long to wait until matches are looked for again, told once.
+    std::optional<platform::Duration> takeSearchRetryDelay() { return matches_.takeRetryDelay(); }
 
     /// How a row is read as it stands in the terminal now. Takes the terminal's lock to copy its text.
     std::shared_ptr<const BidiRowLayout> rowLayout(Terminal& terminal, std::int64_t row);
@@ -48,18 +51,21 @@ class SnapshotUpdate {
     Change copyRow(Row& row, const BufferLine& line);
     void copyParagraphs(const Terminal& terminal, BidiHostPolicy policy);
     bool followParagraph(std::size_t index, std::uint64_t revision);
+    void findMatches(const Buffer& buffer, SearchService* search);
     void copyCursor(const Terminal& terminal);
 
     void layOutParagraphs();
     void buildContext(const FrameViewState& viewState);
     void reviseRows();
 
-    TerminalSnapshot snapshot_;
+    const std::shared_ptr<TerminalSnapshot> snapshot_ = std::make_shared<TerminalSnapshot>();
+    const std::shared_ptr<const TerminalSnapshot> readableSnapshot_ = snapshot_;
     std::vector<Change> changes_; ///< for each row of the view
     bool appearanceChanged_ = true;
     bool textBlinkChanged_ = false;
     std::uint64_t lastRevision_ = 0;
 
+    VisibleMatches matches_;
     BidiParagraphs paragraphs_; ///< that wait to be laid out
     /// The order of a line that was in view before, for the row where it is shown now.
     struct KnownLayout {

@@ -1,6 +1,7 @@
 #include "engine/frames/TerminalRenderOwner.h"
 
 #include "engine/frames/TerminalRenderSession.h"
+#include "engine/gpu/GpuTerminalRenderer.h"
 #include "engine/reports/OscServices.h"
 #include "engine/reports/PromptClicks.h"
 #include "engine/reports/SynchronizedOutputWatchdog.h"
@@ -63,6 +64,8 @@ struct TerminalRenderOwner::State {
     Locked<std::shared_ptr<Session>> session;
     Locked<TerminalVisibility> visibility{TerminalVisibility::potentiallyVisible};
     RenderStateLock renderLock;
+    std::shared_ptr<GpuTerminalRenderer> renderer; ///< under the lock above, like its surface
+    RendererSurface rendererSurface = RendererSurface::display;
     SynchronizedOutputWatchdog watchdog;
 
     std::shared_ptr<Session> currentSession() {
@@ -78,17 +81,48 @@ struct TerminalRenderOwner::State {
         return current->terminal->terminalLock.withLock([&] { return body(*current->terminal); });
     }
 
-    /// The same with the session and the render-state lock.
+    /// Runs the body with the session, if there is one, under the render-state lock.
     template <typename Body>
-    auto withRenderState(Body&& body) -> std::invoke_result_t<Body&, Session&> {
+    auto withRenderLock(Body&& body) -> std::invoke_result_t<Body&, Session*> {
         const std::shared_ptr<Session> before = currentSession();
         std::shared_ptr<Session> current; // if it is replaced meanwhile, it dies after the lock is released
         renderLock.lock(before ? before->terminal.get() : nullptr);
         const std::lock_guard guard(renderLock, std::adopt_lock);
         current = currentSession();
-        return current ? body(*current) : std::invoke_result_t<Body&, Session&>();
+        return body(current.get());
     }
+    /// The same, or a default value without a session.
+    template <typename Body>
+    auto withRenderState(Body&& body) -> std::invoke_result_t<Body&, Session&> {
+        return withRenderLock([&](Session* current) {
+            return current ? body(*current) : std::invoke_result_t<Body&, Session&>();
+        });
+    }
+
+    bool replaceRenderer(std::shared_ptr<GpuTerminalRenderer> next, RendererSurface surface);
+    bool handOver(const Session& current);
 };
+
+/// The former renderer dies after the lock is released.
+bool TerminalRenderOwner::State::replaceRenderer(std::shared_ptr<GpuTerminalRenderer> next,
+                                                 RendererSurface surface) {
+    return withRenderLock([&](Session*) {
+        if (renderer) {
+            if (!renderer->frameSlot.try_acquire_for(std::chrono::seconds(5))) return false;
+            renderer->frameSlot.release();
+        }
+        renderer.swap(next);
+        rendererSurface = surface;
+        return true;
+    });
+}
+
+/// Gives the renderer its next frame. False without one.
+bool TerminalRenderOwner::State::handOver(const Session& current) {
+    if (!renderer || !current.snapshot().renderContext) return false;
+    renderer->preparedSnapshot = current.sharedSnapshot();
+    return true;
+}
 
 TerminalRenderOwner::TerminalRenderOwner()
     : watchdogUpdates_(std::make_shared<WatchdogUpdates>()), state_(std::make_unique<State>()) {}
@@ -109,8 +143,11 @@ void TerminalRenderOwner::attach(std::shared_ptr<Terminal> terminal,
 // ---- Frames
 
 std::optional<PreparedFrame> TerminalRenderOwner::prepare(const FramePreparationRequest& request) {
-    return state_->withRenderState(
-        [&](TerminalRenderSession& session) { return session.prepare(request, mailbox); });
+    return state_->withRenderState([&](TerminalRenderSession& session) {
+        std::optional<PreparedFrame> frame = session.prepare(request, mailbox);
+        if (frame) frame->needsGpuDisplay = state_->handOver(session);
+        return frame;
+    });
 }
 
 void TerminalRenderOwner::updateSnapshot(const FrameViewState& viewState) {
@@ -139,6 +176,63 @@ std::optional<std::int64_t> TerminalRenderOwner::visualColumn(std::int64_t absol
 std::shared_ptr<const BidiRowLayout> TerminalRenderOwner::rowLayout(std::int64_t absoluteRow) {
     return state_->withRenderState(
         [&](TerminalRenderSession& session) { return session.rowLayout(absoluteRow); });
+}
+
+// ---- The GPU renderer
+
+bool TerminalRenderOwner::installRenderer(std::shared_ptr<GpuTerminalRenderer> renderer,
+                                          RendererSurface surface) {
+    return state_->replaceRenderer(std::move(renderer), surface);
+}
+
+bool TerminalRenderOwner::removeRenderer() {
+    return state_->replaceRenderer(nullptr, RendererSurface::display);
+}
+
+bool TerminalRenderOwner::hasRenderer() {
+    return state_->withRenderLock([&](auto*) { return state_->renderer != nullptr; });
+}
+
+void TerminalRenderOwner::drawWithRenderer(GpuDrawableFrame* drawable) {
+    state_->withRenderLock([&](auto*) {
+        if (state_->renderer) state_->renderer->draw(drawable);
+    });
+}
+
+bool TerminalRenderOwner::prepareRendererSnapshot(const FrameViewState& viewState) {
+    return state_->withRenderState([&](TerminalRenderSession& session) {
+        if (state_->renderer) session.updateSnapshot(viewState);
+        return state_->handOver(session);
+    });
+}
+
+bool TerminalRenderOwner::hasPreparedRendererSnapshot() {
+    return state_->withRenderLock(
+        [&](auto*) { return state_->renderer && state_->renderer->preparedSnapshot != nullptr; });
+}
+
+void TerminalRenderOwner::discardRendererSnapshot() {
+    state_->withRenderLock([&](auto*) {
+        if (state_->renderer) state_->renderer->preparedSnapshot.reset();
+    });
+}
+
+std::int64_t TerminalRenderOwner::completedRenderCount() {
+    return state_->withRenderLock(
+        [&](auto*) { return state_->renderer ? state_->renderer->completedRenderCount() : 0; });
+}
+
+std::optional<MainFrameEffects> TerminalRenderOwner::renderFrameOnRenderThread() {
+    const std::optional<FramePreparationRequest> request = mailbox.takeRequest();
+    if (!request) return std::nullopt;
+    std::optional<PreparedFrame> frame = prepare(*request);
+    if (!frame) return std::nullopt;
+    if (frame->needsGpuDisplay)
+        state_->withRenderLock([&](auto*) {
+            if (state_->renderer && state_->rendererSurface == RendererSurface::layer)
+                state_->renderer->draw(nullptr);
+        });
+    return std::move(frame->mainEffects);
 }
 
 // ---- Output

@@ -20,9 +20,11 @@
 
 namespace cobaltine {
 
+class GpuTerminalRenderer;
 class SearchService;
 class SelectionService;
 class Terminal;
+struct GpuDrawableFrame;
 
 /// A row of the view as text, for hosts.
 struct TerminalVisibleRowSnapshot {
@@ -91,6 +93,30 @@ class TerminalRenderOwner {
     void updateSnapshot(const FrameViewState& viewState);
     /// Runs a painter under the render-state lock, without the terminal's. False without a snapshot.
     bool withSnapshot(const std::function<void(const TerminalSnapshot&)>& body);
+
+    // The GPU renderer
+
+    enum class RendererSurface : std::uint8_t {
+        display, ///< is drawn when the display asks for it
+        layer,   ///< is drawn at once, on whatever thread prepares the frame
+    };
+    /// Replaces the renderer, and waits for its frame on the GPU. False, and all stays, when that takes
+    /// longer than five seconds.
+    bool installRenderer(std::shared_ptr<GpuTerminalRenderer> renderer, RendererSurface surface);
+    bool removeRenderer();
+    bool hasRenderer();
+    /// Draws what is prepared, under the render-state lock.
+    void drawWithRenderer(GpuDrawableFrame* drawable = nullptr);
+
+    /// Brings the snapshot up to date and hands it to the renderer, outside of frames. False when there is
+    /// nothing to draw.
+    bool prepareRendererSnapshot(const FrameViewState& viewState);
+    bool hasPreparedRendererSnapshot();
+    void discardRendererSnapshot();
+    std::int64_t completedRenderCount();
+
+    /// The body of a render loop: prepares the latest view state and draws it.
+    std::optional<MainFrameEffects> renderFrameOnRenderThread();
 
     // Output
 

@@ -64,6 +64,9 @@ std::optional<PreparedFrame> TerminalRenderSession::prepare(const FramePreparati
             effects.rangeChanged = {cursor->screenRow, cursor->screenRow};
     }
     effects.notifyAccessibility = report->dirtyRows && request.notifyAccessibility;
+    // A little later than the pause, so that it is over for certain.
+    effects.searchRetryDelay = update_.takeSearchRetryDelay().transform(
+        [](platform::Duration delay) { return std::chrono::duration<double>(delay).count() + 0.02; });
     effects.blinkRows = blinkRows();
     mailbox.state.withLock([&](auto& state) { state.blinkRows = effects.blinkRows; });
     return PreparedFrame{.mainEffects = std::move(effects),

@@ -34,7 +34,9 @@ class TerminalRenderSession {
     std::shared_ptr<const BidiRowLayout> rowLayout(std::int64_t row) {
         return update_.rowLayout(*terminal, row);
     }
-    const TerminalSnapshot& snapshot() const { return update_.snapshot(); }
+    const TerminalSnapshot& snapshot() const { return *update_.snapshot(); }
+    /// For a renderer, which may outlive the session.
+    const std::shared_ptr<const TerminalSnapshot>& sharedSnapshot() const { return update_.snapshot(); }
 
   private:
     /// What a frame takes from the terminal besides its picture.
