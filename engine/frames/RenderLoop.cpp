@@ -57,13 +57,14 @@ void RenderLoop::start() {
 }
 
 void RenderLoop::requestFrame() {
-    const std::lock_guard lock(state_->mutex);
-    ++state_->counters.signals;
-    if (state_->stopped) return;
-    if (std::exchange(state_->pending, true))
-        ++state_->counters.coalesced;
+    const std::shared_ptr<State> state = state_; // the frame may destroy this loop
+    const std::lock_guard lock(state->mutex);
+    ++state->counters.signals;
+    if (state->stopped) return;
+    if (std::exchange(state->pending, true))
+        ++state->counters.coalesced;
     else
-        state_->woken.notify_one();
+        state->woken.notify_one();
 }
 
 void RenderLoop::stop() {
