@@ -57,11 +57,15 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     const std::string& title() const { return title_; }
     void setTitle(std::string title);
     const SessionState& state() const { return state_; }
-    /// After the title or the state has changed.
+    /// After the title or the state has changed, or a question has come or gone.
     platform::Notifier<> changed;
 
     const CommandHints& hints() const { return input_.hints(); }
     platform::Notifier<> hintsChanged;
+
+    /// A program wants to read the clipboard, and the user has yet to say whether it may.
+    bool asksForClipboard() const { return clipboardAnswer_ != nullptr; }
+    void answerClipboard(bool isAllowed);
 
     /// When something was last typed.
     platform::BootClock::time_point lastInput() const { return lastInput_; }
@@ -75,9 +79,6 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     void reconnect();
     /// Types the command and runs it, unless the tab is closed.
     void insertSnippet(std::string_view command);
-
-    /// Gives the terminal the colours of the present theme.
-    void applyAppearance();
 
   private:
     class Delegate;
@@ -96,6 +97,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     Start start_;
     std::string title_ = name();
     SessionState state_;
+    std::function<void(bool)> clipboardAnswer_;
     platform::BootClock::time_point lastInput_{};
     PasswordPrompts passwords_{host_.password, host_.auth};
     CommandTimer commandTimer_;

@@ -4,11 +4,9 @@
 
 namespace tidewell {
 
-std::optional<std::string> plainBytes(const cobaltine::TerminalKeyEvent& key,
-                                      cobaltine::TerminalKeyboardModes modes) {
+std::optional<std::string> plainBytes(const cobaltine::TerminalKeyEvent& key) {
     if (key.event.eventType == cobaltine::KittyKeyboardEventType::release) return std::nullopt;
-    modes.kittyFlags = {};
-    return cobaltine::encodeKittyKey(key.event, modes);
+    return cobaltine::encodeKittyKey(key.event, {});
 }
 
 } // namespace tidewell

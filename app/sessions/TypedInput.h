@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/process/TerminalKeyEvent.h"
-#include "engine/process/TerminalKeyboardModes.h"
 
 #include <optional>
 #include <string>
@@ -17,7 +16,6 @@ struct TypedInput {
 
 /// What the key sends where no program asked for another keyboard protocol. None for its release, which is no
 /// input.
-std::optional<std::string> plainBytes(const cobaltine::TerminalKeyEvent& key,
-                                      cobaltine::TerminalKeyboardModes modes);
+std::optional<std::string> plainBytes(const cobaltine::TerminalKeyEvent& key);
 
 } // namespace tidewell

@@ -56,7 +56,6 @@ TEST(TypedLine, followsTheKeys) {
 TEST(TypedInput, countsAKeyAsWhatItIsWithoutTheKittyProtocol) {
     using cobaltine::KittyFunctionalKey;
     using Modifier = cobaltine::KittyKeyboardModifier;
-    const cobaltine::TerminalKeyboardModes modes{.kittyFlags = cobaltine::KittyKeyboardFlag::reportAllKeys};
     const std::pair<cobaltine::KittyKeyEvent, std::string> keys[] = {
         {{.key = KittyFunctionalKey::escape}, "\x1b"},
         {{.key = KittyFunctionalKey::enter, .modifiers = {Modifier::capsLock}}, "\r"},
@@ -64,10 +63,10 @@ TEST(TypedInput, countsAKeyAsWhatItIsWithoutTheKittyProtocol) {
         {{.key = KittyFunctionalKey::right}, "\x1b[C"},
         {{.key = U'a', .text = "a"}, "a"},
     };
-    for (const auto& [key, bytes] : keys) EXPECT_EQ(plainBytes({.event = key}, modes), bytes);
+    for (const auto& [key, bytes] : keys) EXPECT_EQ(plainBytes({.event = key}), bytes);
     const cobaltine::KittyKeyEvent release{.key = KittyFunctionalKey::enter,
                                            .eventType = cobaltine::KittyKeyboardEventType::release};
-    EXPECT_EQ(plainBytes({.event = release}, modes), std::nullopt);
+    EXPECT_EQ(plainBytes({.event = release}), std::nullopt);
 }
 
 TEST(CommandTimer, tellsHowLongTheUserWaited) {

@@ -1,0 +1,56 @@
+#include "app/sessions/ClipboardBar.h"
+
+#include "app/shell/Button.h"
+#include "app/shell/Label.h"
+
+#include <QHBoxLayout>
+#include <QPainter>
+
+namespace tidewell {
+
+namespace {
+
+/// A click that was under way when the bar came up was meant for something else.
+constexpr auto timeToSee = std::chrono::milliseconds(500);
+
+} // namespace
+
+ClipboardBar::ClipboardBar(QWidget* parent)
+    : QWidget(parent), question_(new Label({}, TextSize::body, &ThemeColors::text1)) {
+    setFocusPolicy(Qt::NoFocus);
+    setCursor(Qt::ArrowCursor);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(12, 4, 8, 5);
+    row->setSpacing(8);
+    row->addWidget(question_, 1);
+    for (const bool isAllowed : {true, false}) {
+        const QString text = isAllowed ? QStringLiteral("Разрешить") : QStringLiteral("Запретить");
+        auto* button = new Button(Button::Kind::plain, text);
+        button->setFocusPolicy(Qt::NoFocus);
+        connect(button, &QAbstractButton::clicked, this, [this, isAllowed] { answer(isAllowed); });
+        row->addWidget(button);
+    }
+}
+
+void ClipboardBar::setServer(const QString& name) {
+    question_->setText(QStringLiteral("Программа на «%1» хочет прочитать буфер обмена").arg(name));
+}
+
+void ClipboardBar::answer(bool isAllowed) {
+    const bool wasSeen = seenSince_ && platform::Clock::now() - *seenSince_ >= timeToSee;
+    if (wasSeen && answered) answered(isAllowed);
+}
+
+void ClipboardBar::paintEvent(QPaintEvent*) {
+    if (!seenSince_) seenSince_ = platform::Clock::now();
+    QPainter painter(this);
+    const ThemeColors& colors = AppTheme::colors();
+    painter.fillRect(rect(), colors.panel);
+    painter.fillRect(0, height() - 1, width(), 1, colors.line);
+}
+
+void ClipboardBar::showEvent(QShowEvent*) {
+    seenSince_.reset();
+}
+
+} // namespace tidewell

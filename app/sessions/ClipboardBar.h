@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/Time.h"
+
+#include <QWidget>
+#include <functional>
+#include <optional>
+
+namespace tidewell {
+
+class Label;
+
+/// Asks whether the programs of a tab may read the clipboard. It lies over the upper edge of the terminal and
+/// takes no keys, so that nothing typed at that moment is an answer.
+class ClipboardBar final : public QWidget {
+  public:
+    explicit ClipboardBar(QWidget* parent);
+
+    /// Whose programs ask.
+    void setServer(const QString& name);
+    std::function<void(bool isAllowed)> answered;
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+
+  private:
+    void answer(bool isAllowed);
+
+    Label* question_;
+    std::optional<platform::Instant> seenSince_;
+};
+
+} // namespace tidewell

@@ -1,0 +1,60 @@
+#include "app/sessions/SSHTerminalView.h"
+
+#include "engine/terminal/Terminal.h"
+
+namespace tidewell {
+
+using cobaltine::Bytes;
+
+namespace {
+
+std::string_view text(Bytes data) {
+    return {reinterpret_cast<const char*>(data.data()), data.size()};
+}
+
+Bytes bytes(std::string_view text) {
+    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+
+} // namespace
+
+void SSHTerminalView::setClosed(bool closed) {
+    closed_ = closed;
+    if (closed) reconnectKey_.closed(platform::Clock::now());
+}
+
+SessionScreen SSHTerminalView::screen() const {
+    return terminal()->terminalLock.withLock([&] { return SessionScreen::of(*terminal()); });
+}
+
+SshTerminalUse SSHTerminalView::sshTerminalUse() const {
+    const auto terminal = process().duplicatePrimaryDescriptor();
+    return terminal ? SshTerminalUse::of(process().shellPid(), terminal->get()) : SshTerminalUse{};
+}
+
+void SSHTerminalView::answerSsh(std::string_view answer) const {
+    process().send(bytes(answer));
+}
+
+void SSHTerminalView::send(cobaltine::TerminalView& source, Bytes data) {
+    const cobaltine::KeyInDelivery* key = keyInDelivery();
+    std::optional<std::string> plain(text(data));
+    if (key && key->event) plain = plainBytes(*key->event);
+    if (!plain) { // a key was let go, which only a program may want to know
+        if (!closed_) LocalProcessTerminalView::send(source, data);
+        return;
+    }
+
+    if (onInput) onInput();
+    const TypedInput input{.bytes = *plain, .isRepeat = key && key->isRepeat};
+    if (closed_) {
+        if (reconnectKey_.connects(input.bytes, input.isRepeat, platform::Clock::now()) && onClosedEnter)
+            onClosedEnter();
+        return;
+    }
+    const auto replacement = keyFilter ? keyFilter(input) : std::nullopt;
+    if (!replacement) return LocalProcessTerminalView::send(source, data);
+    if (!replacement->empty()) LocalProcessTerminalView::send(source, bytes(*replacement));
+}
+
+} // namespace tidewell

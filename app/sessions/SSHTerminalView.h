@@ -1,0 +1,44 @@
+#pragma once
+
+#include "app/sessions/ReconnectKey.h"
+#include "app/sessions/SessionScreen.h"
+#include "app/sessions/SshTerminalUse.h"
+#include "app/sessions/TypedInput.h"
+#include "engine/view/LocalProcessTerminalView.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace tidewell {
+
+/// The terminal of an SSH tab. Everything that the user types or pastes passes the session's filter first;
+/// once ssh has ended, Return connects again.
+class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
+  public:
+    using LocalProcessTerminalView::LocalProcessTerminalView;
+    using TerminalView::send;
+
+    std::function<void()> onInput;       ///< the user did something, whatever becomes of it
+    std::function<void()> onClosedEnter; ///< the user wants to connect again
+    /// What ssh gets in place of the input, perhaps nothing; none when it goes on as it is.
+    std::function<std::optional<std::string>(const TypedInput&)> keyFilter;
+
+    bool isClosed() const { return closed_; }
+    void setClosed(bool closed);
+
+    SessionScreen screen() const;
+    SshTerminalUse sshTerminalUse() const;
+    /// Straight to ssh: it passes no filter, and nobody takes it for the user's own.
+    void answerSsh(std::string_view text) const;
+
+  protected:
+    void send(cobaltine::TerminalView& source, cobaltine::Bytes data) override;
+
+  private:
+    bool closed_ = false;
+    ReconnectKey reconnectKey_;
+};
+
+} // namespace tidewell

@@ -1,0 +1,176 @@
+#include "app/sessions/SuggestionBar.h"
+
+#include "app/sessions/PageStyle.h"
+#include "app/shell/AppTheme.h"
+
+#include <QFontDatabase>
+#include <QPainter>
+#include <QPainterPath>
+#include <QVBoxLayout>
+
+namespace tidewell {
+
+namespace {
+
+constexpr int signSize = 20, signGap = 8, lineGap = 2;
+constexpr QMargins pillPadding(12, 7, 12, 7), capsulePadding(10, 5, 10, 5);
+
+QFont secondFont() {
+    QFont font = AppTheme::font(TextSize::small);
+    font.setPixelSize(11);
+    return font;
+}
+
+QFont monospaced(QFont::Weight weight) {
+    QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+    font.setPixelSize(12);
+    font.setWeight(weight);
+    return font;
+}
+
+const QColor& tintOf(const CommandWarning& warning) {
+    return warning.level == CommandWarning::Level::danger ? pageStyle::red : pageStyle::orange;
+}
+
+QString secondLine(const CommandWarning& warning, bool isConfirming) {
+    if (isConfirming) return QStringLiteral("Enter ещё раз — выполнить всё равно · Esc — отмена");
+    if (warning.byModel) return QStringLiteral("Проверка на устройстве (модель Apple)");
+    return QStringLiteral("Проверка команд Tidewell");
+}
+
+/// A filled sign with its mark cut out: a triangle, or an octagon for danger.
+void paintSign(QPainter& painter, const QRectF& place, const CommandWarning& warning) {
+    const bool isDanger = warning.level == CommandWarning::Level::danger;
+    const QPolygonF shape =
+        isDanger
+            ? QPolygonF(
+                  {{7, 2.5}, {13, 2.5}, {17.5, 7}, {17.5, 13}, {13, 17.5}, {7, 17.5}, {2.5, 13}, {2.5, 7}})
+            : QPolygonF({{10, 3}, {18, 17}, {2, 17}});
+    const double mark = isDanger ? 6 : 8;
+    painter.save();
+    painter.translate(place.topLeft());
+    painter.scale(place.width() / 20, place.height() / 20);
+    const QColor tint = tintOf(warning);
+    painter.setPen(QPen(tint, 1.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.setBrush(tint);
+    painter.drawPolygon(shape);
+    painter.setPen(QPen(pageStyle::overlay, 1.8, Qt::SolidLine, Qt::RoundCap));
+    painter.drawLine(QPointF(10, mark), QPointF(10, mark + 3.6));
+    painter.drawPoint(QPointF(10, mark + 6.5));
+    painter.restore();
+}
+
+} // namespace
+
+WarningPill::WarningPill(QWidget* parent) : QWidget(parent) {
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
+
+void WarningPill::showWarning(const CommandWarning& warning, bool isConfirming) {
+    warning_ = warning;
+    isConfirming_ = isConfirming;
+    setAccessibleName(QString::fromStdString(warning.reason));
+    setAccessibleDescription(secondLine(warning, isConfirming));
+    updateGeometry();
+    update();
+}
+
+QSize WarningPill::sizeHint() const {
+    const QFontMetrics first(AppTheme::font(TextSize::small, Weight::bold)), second(secondFont());
+    const int text = std::max(first.horizontalAdvance(accessibleName()),
+                              second.horizontalAdvance(accessibleDescription()));
+    return QSize(signSize + signGap + text, first.height() + lineGap + second.height()).grownBy(pillPadding);
+}
+
+void WarningPill::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    QColor outline = tintOf(warning_);
+    outline.setAlphaF(isConfirming_ ? 0.9F : 0.45F);
+    const double width = isConfirming_ ? 2 : 1, inset = width / 2;
+    painter.setPen(QPen(outline, width));
+    painter.setBrush(pageStyle::overlay);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), 10 - inset, 10 - inset);
+
+    const QRect inside = rect().marginsRemoved(pillPadding);
+    paintSign(painter, QRectF(inside.left(), (height() - signSize) / 2.0, signSize, signSize), warning_);
+    const QRect text = inside.adjusted(signSize + signGap, 0, 0, 0);
+    painter.setFont(AppTheme::font(TextSize::small, Weight::bold));
+    painter.setPen(pageStyle::text);
+    painter.drawText(text, Qt::AlignTop | Qt::TextSingleLine, accessibleName());
+    painter.setFont(secondFont());
+    painter.setPen(pageStyle::secondText);
+    painter.drawText(text, Qt::AlignBottom | Qt::TextSingleLine, accessibleDescription());
+}
+
+SuggestionCapsule::SuggestionCapsule(QWidget* parent) : QWidget(parent) {
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
+
+void SuggestionCapsule::showSuggestion(const QString& typed, const QString& line) {
+    if (typed == typed_ && line == accessibleName()) return;
+    typed_ = typed;
+    setAccessibleName(line);
+    updateGeometry();
+    update();
+}
+
+std::vector<SuggestionCapsule::Piece> SuggestionCapsule::pieces() const {
+    return {{typed_, monospaced(QFont::Normal), pageStyle::secondText},
+            {accessibleName().mid(typed_.size()), monospaced(QFont::DemiBold), pageStyle::text},
+            {QStringLiteral("   → дописать"), monospaced(QFont::Normal), pageStyle::hint}};
+}
+
+QSize SuggestionCapsule::sizeHint() const {
+    int width = 0;
+    for (const Piece& piece : pieces()) width += QFontMetrics(piece.font).horizontalAdvance(piece.text);
+    return QSize(width, 16).grownBy(capsulePadding);
+}
+
+void SuggestionCapsule::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(pageStyle::overlay);
+    painter.drawRoundedRect(rect(), height() / 2.0, height() / 2.0);
+    QRect place = rect().marginsRemoved(capsulePadding);
+    for (const Piece& piece : pieces()) {
+        painter.setFont(piece.font);
+        painter.setPen(piece.color);
+        painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, piece.text);
+        place.setLeft(place.left() + painter.fontMetrics().horizontalAdvance(piece.text));
+    }
+}
+
+SuggestionBar::SuggestionBar(QWidget* parent)
+    : QWidget(parent), pill_(new WarningPill(this)), capsule_(new SuggestionCapsule(this)) {
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(10, 10, 10, 10);
+    column->setSpacing(6);
+    column->addWidget(pill_);
+    column->addWidget(capsule_);
+    showHints({});
+}
+
+void SuggestionBar::showHints(const CommandHints& hints) {
+    const bool goesOn = hints.suggestion && hints.suggestion->starts_with(hints.typedPart);
+    if (hints.warning) pill_->showWarning(*hints.warning, hints.confirmPending.has_value());
+    if (goesOn)
+        capsule_->showSuggestion(QString::fromStdString(hints.typedPart),
+                                 QString::fromStdString(*hints.suggestion));
+    pill_->setVisible(hints.warning.has_value());
+    capsule_->setVisible(goesOn);
+    setVisible(hints.warning || goesOn);
+    place();
+}
+
+void SuggestionBar::place() {
+    if (isHidden()) return;
+    layout()->activate();
+    const QSize wanted = sizeHint();
+    setGeometry(0, parentWidget()->height() - wanted.height(),
+                std::min(wanted.width(), parentWidget()->width()), wanted.height());
+}
+
+} // namespace tidewell

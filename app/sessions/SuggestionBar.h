@@ -1,0 +1,62 @@
+#pragma once
+
+#include "app/sessions/InputFilter.h"
+
+#include <QWidget>
+
+namespace tidewell {
+
+/// A command that looks dangerous: why, and what Return will do.
+class WarningPill final : public QWidget {
+  public:
+    explicit WarningPill(QWidget* parent);
+
+    void showWarning(const CommandWarning& warning, bool isConfirming);
+    QSize sizeHint() const override;
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
+
+  private:
+    CommandWarning warning_{};
+    bool isConfirming_ = false;
+};
+
+/// How the typed line could go on.
+class SuggestionCapsule final : public QWidget {
+  public:
+    explicit SuggestionCapsule(QWidget* parent);
+
+    void showSuggestion(const QString& typed, const QString& line);
+    QSize sizeHint() const override;
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
+
+  private:
+    struct Piece {
+        QString text;
+        QFont font;
+        QColor color;
+    };
+    std::vector<Piece> pieces() const;
+
+    QString typed_;
+};
+
+/// What the tab in front says of the line that is being typed. It lies over the terminal's lower left corner
+/// and lets every click through.
+class SuggestionBar final : public QWidget {
+  public:
+    explicit SuggestionBar(QWidget* parent);
+
+    void showHints(const CommandHints& hints);
+    /// Keeps the bar in the corner.
+    void place();
+
+  private:
+    WarningPill* pill_;
+    SuggestionCapsule* capsule_;
+};
+
+} // namespace tidewell

@@ -1,0 +1,88 @@
+#include "app/sessions/TabStrip.h"
+
+#include "app/sessions/TabChip.h"
+
+#include <QHBoxLayout>
+#include <QScrollBar>
+#include <QWheelEvent>
+#include <algorithm>
+
+namespace tidewell {
+
+namespace {
+
+constexpr int stripHeight = 40;
+
+} // namespace
+
+TabStrip::TabStrip(TerminalSessions& sessions, QWidget* parent)
+    : QScrollArea(parent),
+      sessions_(sessions),
+      subscription_(sessions.changed.subscribe([this] { refresh(); })) {
+    setFocusPolicy(Qt::NoFocus);
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFixedHeight(stripHeight);
+    setWidgetResizable(true);
+
+    auto* row = new QWidget;
+    auto* layout = new QHBoxLayout(row);
+    layout->setContentsMargins(8, 6, 8, 6);
+    layout->setSpacing(4);
+    layout->addStretch();
+    setWidget(row);
+    for (QWidget* ground : {viewport(), row}) ground->setAutoFillBackground(false);
+    refresh();
+}
+
+void TabStrip::refresh() {
+    auto* layout = static_cast<QHBoxLayout*>(widget()->layout());
+    std::erase_if(chips_, [&](TabChip* chip) {
+        const bool isGone = std::ranges::none_of(
+            sessions_.sessions(), [&](const auto& session) { return session->id() == chip->id; });
+        if (isGone) {
+            chip->hide();
+            chip->deleteLater(); // its cross may have asked for this
+        }
+        return isGone;
+    });
+    for (std::size_t i = 0; i < sessions_.sessions().size(); ++i) {
+        const TerminalSession& session = *sessions_.sessions()[i];
+        if (i == chips_.size()) {
+            auto* chip = new TabChip(session.id(), QString::fromStdString(session.name()), widget());
+            connect(chip, &QAbstractButton::clicked, this, [this, id = chip->id] {
+                sessions_.select(id);
+                refresh(); // the click has switched the chip
+            });
+            connect(&chip->cross(), &QAbstractButton::clicked, this,
+                    [this, id = chip->id] { sessions_.close(id); });
+            layout->insertWidget(static_cast<int>(i), chip);
+            chip->show();
+            chips_.push_back(chip);
+        }
+        chips_[i]->showTab(session.state(), session.id() == sessions_.selected());
+    }
+    showSelected();
+}
+
+void TabStrip::showSelected() {
+    const auto chip = std::ranges::find(chips_, sessions_.selected(), &TabChip::id);
+    if (chip == chips_.end()) return;
+    widget()->layout()->activate();
+    ensureWidgetVisible(*chip, 8, 0);
+}
+
+void TabStrip::resizeEvent(QResizeEvent* event) {
+    QScrollArea::resizeEvent(event);
+    showSelected();
+}
+
+void TabStrip::wheelEvent(QWheelEvent* event) {
+    const QPoint angle = event->angleDelta();
+    const int way = std::abs(angle.x()) > std::abs(angle.y()) ? angle.x() : angle.y();
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value() - way / 2);
+    event->accept();
+}
+
+} // namespace tidewell

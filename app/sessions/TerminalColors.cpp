@@ -1,0 +1,21 @@
+#include "app/sessions/TerminalColors.h"
+
+#include "app/shell/AppTheme.h"
+
+namespace tidewell {
+
+const TerminalColors& TerminalColors::present() {
+    static const TerminalColors dark{
+        .background = QColor::fromRgbF(0.11F, 0.12F, 0.14F),
+        .foreground = QColor::fromRgbF(0.9F, 0.9F, 0.9F),
+        .caret = QColor(0x40, 0xC8, 0xE0), // teal
+    };
+    static const TerminalColors light{
+        .background = QColor::fromRgbF(0.98F, 0.98F, 0.97F),
+        .foreground = QColor::fromRgbF(0.13F, 0.13F, 0.13F),
+        .caret = QColor(0x00, 0x7A, 0xFF), // blue
+    };
+    return AppTheme::isDark() ? dark : light;
+}
+
+} // namespace tidewell

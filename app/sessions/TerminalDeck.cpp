@@ -1,0 +1,97 @@
+#include "app/sessions/TerminalDeck.h"
+
+#include "app/sessions/SSHTerminalView.h"
+#include "app/sessions/TerminalColors.h"
+
+#include <QPainter>
+#include <algorithm>
+
+namespace tidewell {
+
+TerminalDeck::TerminalDeck(TerminalSessions& sessions, QWidget* parent)
+    : QWidget(parent),
+      sessions_(sessions),
+      suggestions_(new SuggestionBar(this)),
+      clipboardBar_(new ClipboardBar(this)),
+      subscription_(sessions.changed.subscribe([this] { refresh(); })) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    clipboardBar_->answered = [this](bool isAllowed) {
+        if (const auto session = sessions_.current()) session->answerClipboard(isAllowed);
+    };
+    refresh();
+}
+
+TerminalDeck::~TerminalDeck() {
+    for (QWidget* terminal : terminals_) terminal->setParent(nullptr);
+}
+
+void TerminalDeck::refresh() {
+    const auto& sessions = sessions_.sessions();
+    std::erase_if(terminals_, [&](QWidget* terminal) {
+        const bool isGone =
+            std::ranges::none_of(sessions, [&](const auto& session) { return &session->view() == terminal; });
+        if (isGone) terminal->setParent(nullptr);
+        return isGone;
+    });
+    for (const auto& session : sessions)
+        if (std::ranges::find(terminals_, &session->view()) == terminals_.end()) takeIn(*session);
+    const auto front = sessions_.current();
+    if (front_ != sessions_.selected()) {
+        clipboardBar_->hide(); // what the next tab asks must be seen anew
+        bringToFront(front);
+    }
+    if (front) clipboardBar_->setServer(QString::fromStdString(front->name()));
+    clipboardBar_->setVisible(front && front->asksForClipboard());
+    placeClipboardBar();
+    update();
+}
+
+void TerminalDeck::takeIn(TerminalSession& session) {
+    SSHTerminalView& terminal = session.view();
+    terminal.hide();
+    terminal.setParent(this);
+    terminal.setGeometry(terminalPlace());
+    terminals_.push_back(&terminal);
+}
+
+void TerminalDeck::bringToFront(const std::shared_ptr<TerminalSession>& session) {
+    front_ = sessions_.selected();
+    hints_ = session ? session->hintsChanged.subscribe(
+                           [this, session = session.get()] { suggestions_->showHints(session->hints()); })
+                     : nullptr;
+    suggestions_->showHints(session ? session->hints() : CommandHints{});
+    if (session) session->view().show();
+    focusTerminal(); // before the old one is hidden, or the focus would wander through the window
+    for (QWidget* terminal : terminals_) terminal->setVisible(session && terminal == &session->view());
+    suggestions_->raise();
+    clipboardBar_->raise();
+}
+
+void TerminalDeck::focusTerminal() {
+    const auto session = sessions_.current();
+    if (session && isVisible()) session->view().setFocus();
+}
+
+void TerminalDeck::placeClipboardBar() {
+    clipboardBar_->setGeometry(0, 0, width(), clipboardBar_->sizeHint().height());
+}
+
+QRect TerminalDeck::terminalPlace() const {
+    return rect().adjusted(6, 4, -2, -2);
+}
+
+void TerminalDeck::paintEvent(QPaintEvent*) {
+    QPainter(this).fillRect(rect(), TerminalColors::present().background);
+}
+
+void TerminalDeck::resizeEvent(QResizeEvent*) {
+    for (QWidget* terminal : terminals_) terminal->setGeometry(terminalPlace());
+    suggestions_->place();
+    placeClipboardBar();
+}
+
+void TerminalDeck::showEvent(QShowEvent*) {
+    focusTerminal();
+}
+
+} // namespace tidewell

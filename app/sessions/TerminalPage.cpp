@@ -1,0 +1,144 @@
+#include "app/sessions/TerminalPage.h"
+
+#include "app/sessions/PageControl.h"
+#include "app/sessions/PageStyle.h"
+#include "app/sessions/TabStrip.h"
+#include "app/sessions/TerminalDeck.h"
+
+#include <QAction>
+#include <QHBoxLayout>
+#include <QMenu>
+#include <QPainter>
+#include <map>
+
+namespace tidewell {
+
+namespace {
+
+QString text(std::string_view utf8) {
+    return QString::fromUtf8(utf8.data(), static_cast<qsizetype>(utf8.size()));
+}
+
+/// Menus take "&" for the mark of a key.
+QString menuText(const std::string& utf8) {
+    return QString::fromStdString(utf8).replace(QLatin1Char('&'), QLatin1String("&&"));
+}
+
+} // namespace
+
+struct TerminalPage::Parts {
+    VaultStore& store;
+    TerminalSessions& sessions;
+    UIState& ui;
+    TerminalDeck* deck = nullptr;
+    PageControl* snippets = nullptr;
+    PageControl* reconnect = nullptr;
+    std::map<PageCommand, QAction*> actions = {};
+    platform::Subscription subscription = {};
+
+    bool canReconnect() const {
+        const auto session = sessions.current();
+        return session && session->state().isClosed();
+    }
+
+    void perform(PageCommand command) const {
+        const auto session = sessions.current();
+        switch (command) {
+        case PageCommand::newSession: return ui.setQuickConnect(true);
+        case PageCommand::closeTab:
+            if (session) sessions.close(session->id());
+            return;
+        case PageCommand::nextTab: return sessions.selectAdjacent(1);
+        case PageCommand::previousTab: return sessions.selectAdjacent(-1);
+        case PageCommand::reconnect:
+            if (canReconnect()) session->reconnect();
+            return;
+        }
+    }
+
+    void refresh() const {
+        const bool hasTab = sessions.current() != nullptr;
+        snippets->setEnabled(hasTab);
+        reconnect->setEnabled(canReconnect());
+        for (const auto& [command, action] : actions)
+            action->setEnabled(command == PageCommand::newSession ||
+                               (command == PageCommand::reconnect ? canReconnect() : hasTab));
+    }
+
+    void fillSnippets(QMenu& menu) const {
+        menu.clear();
+        const auto entries = store.visibleSnippets();
+        if (entries.empty()) menu.addAction(QStringLiteral("Сниппетов пока нет"))->setEnabled(false);
+        for (const SnippetEntry& entry : entries) {
+            const std::string& title = entry.name.empty() ? entry.command : entry.name;
+            QObject::connect(menu.addAction(menuText(title)), &QAction::triggered, &menu,
+                             [this, command = entry.command] {
+                                 if (const auto session = sessions.current()) session->insertSnippet(command);
+                             });
+        }
+        menu.addSeparator();
+        QObject::connect(menu.addAction(QStringLiteral("Новый сниппет…")), &QAction::triggered, &menu,
+                         [this] { ui.setEditingSnippet(SnippetEntry{}); });
+    }
+};
+
+TerminalPage::TerminalPage(VaultStore& store, TerminalSessions& sessions, UIState& ui, QWidget* parent)
+    : QWidget(parent), parts_(new Parts{.store = store, .sessions = sessions, .ui = ui}) {
+    Parts& parts = *parts_;
+    for (const PageCommandEntry& entry : pageCommands) {
+        auto* action = new QAction(text(entry.title), this);
+        action->setShortcut(QKeySequence(text(entry.shortcut)));
+        connect(action, &QAction::triggered, this,
+                [this, command = entry.command] { parts_->perform(command); });
+        addAction(action);
+        parts.actions[entry.command] = action;
+    }
+
+    parts.snippets = new PageControl(Icon::snippet, QStringLiteral("Сниппеты"),
+                                     QStringLiteral("Вставить сниппет в текущий сеанс"), this);
+    auto* menu = new QMenu;
+    connect(menu, &QMenu::aboutToShow, this, [this, menu] { parts_->fillSnippets(*menu); });
+    parts.snippets->setMenu(menu);
+    parts.reconnect = new PageControl(Icon::reconnect, QStringLiteral("Переподключить"),
+                                      QStringLiteral("Подключиться снова"), this);
+    connect(parts.reconnect, &QAbstractButton::clicked, action(PageCommand::reconnect), &QAction::trigger);
+    auto* newSession = new PageControl(Icon::plus, QStringLiteral("Новый сеанс"),
+                                       QStringLiteral("Новый сеанс (Ctrl+Shift+T)"), this);
+    connect(newSession, &QAbstractButton::clicked, action(PageCommand::newSession), &QAction::trigger);
+
+    auto* top = new QHBoxLayout;
+    top->setContentsMargins(0, 0, 8, 0);
+    top->setSpacing(4);
+    top->addWidget(new TabStrip(sessions));
+    for (QWidget* control : {parts.snippets, parts.reconnect, newSession}) top->addWidget(control);
+    parts.deck = new TerminalDeck(sessions);
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addLayout(top);
+    column->addWidget(parts.deck, 1);
+
+    parts.subscription = sessions.changed.subscribe([this] { parts_->refresh(); });
+    parts.refresh();
+}
+
+TerminalPage::~TerminalPage() = default;
+
+QString TerminalPage::title() const {
+    const auto session = parts_->sessions.current();
+    return session ? QString::fromStdString(session->name()) : QStringLiteral("Терминал");
+}
+
+QAction* TerminalPage::action(PageCommand command) const {
+    return parts_->actions.at(command);
+}
+
+void TerminalPage::focusTerminal() {
+    parts_->deck->focusTerminal();
+}
+
+void TerminalPage::paintEvent(QPaintEvent*) {
+    QPainter(this).fillRect(rect(), pageStyle::strip);
+}
+
+} // namespace tidewell

@@ -1,0 +1,175 @@
+#include "app/sessions/TerminalSession.h"
+
+#include "app/sessions/SSHTerminalView.h"
+#include "app/sessions/SessionSettings.h"
+#include "app/vault/VaultSettings.h"
+
+#include <QApplication>
+#include <utility>
+
+namespace tidewell {
+
+using namespace std::chrono_literals;
+using platform::Clock;
+
+namespace {
+
+constexpr auto quietTime = 400ms;           ///< without output, before a command may have ended
+constexpr auto settledTime = 4s;            ///< connected for so long, before others may use the host
+constexpr std::int64_t scrollback = 10'000; ///< lines, or the start of an upgrade is gone before its end
+
+cobaltine::TerminalView::Options viewOptions(double fontSize) {
+    cobaltine::TerminalView::Options options{.font = platform::Font::monospaced(fontSize), .terminal = {}};
+    options.terminal.scrollback = scrollback;
+    return options;
+}
+
+} // namespace
+
+/// Passes on what the view tells its owner.
+class TerminalSession::Delegate final : public cobaltine::LocalProcessTerminalViewDelegate {
+  public:
+    explicit Delegate(TerminalSession& session) : session_(session) {}
+
+    void sizeChanged(cobaltine::LocalProcessTerminalView&, std::int64_t, std::int64_t) override {}
+    void hostCurrentDirectoryUpdate(cobaltine::LocalProcessTerminalView&,
+                                    const std::optional<std::string>&) override {}
+    void setTerminalTitle(cobaltine::LocalProcessTerminalView&, std::string_view title) override {
+        session_.setTitle(std::string(title));
+    }
+    void processTerminated(cobaltine::LocalProcessTerminalView&, std::optional<int> exitCode) override {
+        session_.end(exitCode);
+    }
+    void processFailedToStart(cobaltine::LocalProcessTerminalView&,
+                              const cobaltine::LocalProcessError&) override {
+        session_.end(std::nullopt);
+    }
+
+  private:
+    TerminalSession& session_;
+};
+
+TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& helpers)
+    : host_(std::move(host)),
+      helpers_(helpers),
+      start_(std::move(start)),
+      promptCheck_(helpers_.mainQueue, [this] { checkPromptReturned(); }),
+      connectionCheck_(helpers_.mainQueue, [this] { checkStillConnected(); }),
+      input_({
+          .mainQueue = helpers_.mainQueue,
+          .guard = helpers_.guard,
+          .completer = helpers_.completer,
+          .screen = [this] { return view_->screen(); },
+          .guardEnabled = [this] { return helpers_.settings[setting::commandGuard]; },
+          .suggestionsEnabled = [] { return true; },
+          .soundAlarm = [this] { helpers_.playSound("dialog-warning"); },
+          .sent = [this](InputFilter::Sent sent) { noteSent(sent); },
+          .hintsChanged = [this] { hintsChanged.notify(); },
+      }),
+      delegate_(std::make_unique<Delegate>(*this)),
+      view_(std::make_unique<SSHTerminalView>(viewOptions(helpers_.settings[setting::fontSize]))) {
+    view_->setProcessDelegate(delegate_.get());
+    view_->onInput = [this] { lastInput_ = platform::BootClock::now(); };
+    view_->onClosedEnter = [this] { reconnect(); };
+    view_->keyFilter = [this](const TypedInput& input) { return input_.filterInput(input); };
+}
+
+TerminalSession::~TerminalSession() {
+    view_->setProcessDelegate(nullptr);
+}
+
+void TerminalSession::setTitle(std::string title) {
+    title = title.empty() ? name() : std::move(title);
+    if (title == title_) return;
+    title_ = std::move(title);
+    changed.notify();
+}
+
+void TerminalSession::answerClipboard(bool isAllowed) {
+    const auto answer = std::exchange(clipboardAnswer_, nullptr);
+    if (answer) answer(isAllowed);
+    changed.notify();
+}
+
+void TerminalSession::start() {
+    const auto self = weak_from_this();
+    view_->setProcessOutputHandler([reaction = OutputReaction(helpers_.mainQueue, [self] {
+                                        if (const auto session = self.lock()) session->handleOutput();
+                                    })] { reaction.outputArrived(); });
+    view_->setClosed(false);
+    setState({.kind = SessionState::Kind::connecting});
+    const auto launchNow = [self] {
+        if (const auto session = self.lock()) session->launch();
+    };
+    if (start_.needsAgent)
+        helpers_.agent.whenReady(helpers_.mainQueue, launchNow);
+    else
+        helpers_.mainQueue->async(launchNow);
+}
+
+void TerminalSession::reconnect() {
+    view_->feed("\r\n"); // below the banner
+    start_.launch = start_.reconnectLaunch;
+    start_.command.reset();
+    start();
+}
+
+void TerminalSession::insertSnippet(std::string_view command) {
+    if (!view_->isClosed()) view_->send(std::string(command) + "\r");
+}
+
+void TerminalSession::launch() {
+    passwords_.start(Clock::now(), start_.command && callsSudo(*start_.command));
+    view_->startProcess({.executable = start_.launch.executable,
+                         .args = start_.launch.args,
+                         .environment = start_.launch.env,
+                         .execName = "ssh"});
+}
+
+void TerminalSession::handleOutput() {
+    if (commandTimer_.isRunning()) promptCheck_.arm(Clock::now() + quietTime);
+    const SessionScreen screen = view_->screen();
+    input_.outputArrived(screen);
+
+    const SshTerminalUse ssh = view_->sshTerminalUse();
+    if (state_.kind == SessionState::Kind::connecting && ssh.isRaw) {
+        connectionCheck_.arm(Clock::now() + settledTime);
+        setState({.kind = SessionState::Kind::connected});
+    }
+    if (const auto password = passwords_.answer(screen, ssh, Clock::now())) view_->answerSsh(*password);
+}
+
+void TerminalSession::noteSent(InputFilter::Sent sent) {
+    if (sent.startsCommand) commandTimer_.begin(Clock::now());
+    // What ssh itself reads, like a "yes" for a new server, never reaches a sudo.
+    const bool isForSsh = state_.kind == SessionState::Kind::connecting && view_->sshTerminalUse().isAsking;
+    if (!isForSsh) passwords_.typed(sent.endsInSudoLine);
+}
+
+void TerminalSession::checkPromptReturned() {
+    const auto duration = commandTimer_.finished(view_->screen(), Clock::now());
+    const std::chrono::duration<double> threshold(helpers_.settings[setting::longCommandSeconds]);
+    if (!duration || *duration < threshold || !helpers_.settings[setting::soundOnLongCommands]) return;
+    helpers_.playSound("complete");
+    if (!QApplication::activeWindow()) QApplication::alert(view_->window());
+}
+
+void TerminalSession::checkStillConnected() {
+    const bool hasOwnCommand = start_.command.has_value();
+    if (state_.kind == SessionState::Kind::connected && !hasOwnCommand && onConnected) onConnected();
+}
+
+void TerminalSession::end(std::optional<int> exitCode) {
+    view_->setClosed(true);
+    const SessionState closed{.kind = SessionState::Kind::closed, .exitCode = exitCode};
+    view_->feed(closed.closedBanner());
+    setState(closed);
+}
+
+void TerminalSession::setState(SessionState state) {
+    if (state == state_) return;
+    state_ = state;
+    changed.notify();
+}
+
+} // namespace tidewell

@@ -1,0 +1,131 @@
+#include "app/sessions/TerminalPage.h"
+
+#include "app/sessions/SSHTerminalView.h"
+#include "tests/app/vault/TestMachine.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QMenu>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using namespace tidewell;
+using testing::ElementsAre;
+
+namespace {
+
+/// The page with tabs to a server that refuses them.
+struct TerminalPageTest : testing::Test {
+    TestMachine machine;
+    VaultStore store = machine.freshStore();
+    AgentManager agent{*machine.surroundings};
+    TerminalSessions sessions{store, agent, machine.mainQueue};
+    UIState ui;
+    TerminalPage page{store, sessions, ui};
+
+    TerminalPageTest() {
+        page.resize(800, 500);
+        page.show();
+    }
+
+    void open(const std::string& label) {
+        sessions.open({.label = label, .hostname = "127.0.0.1", .port = 1, .auth = AuthMethod::agent});
+    }
+
+    /// The chips with their states, the one in front in brackets.
+    std::vector<std::string> chips() const {
+        std::vector<std::string> result;
+        for (const auto* button : page.findChildren<QAbstractButton*>()) {
+            if (!button->isCheckable() || button->isHidden()) continue;
+            const std::string name = button->accessibleName().toStdString();
+            result.push_back(button->isChecked() ? "[" + name + "]" : name);
+        }
+        return result;
+    }
+    QAbstractButton& button(const QString& name) const {
+        for (auto* button : page.findChildren<QAbstractButton*>())
+            if (button->accessibleName() == name && !button->isHidden()) return *button;
+        throw std::runtime_error("no button " + name.toStdString());
+    }
+    void perform(PageCommand command) { page.action(command)->trigger(); }
+};
+
+} // namespace
+
+TEST_F(TerminalPageTest, keepsATabInFrontAsTabsComeAndGo) {
+    EXPECT_EQ(page.title(), "Терминал");
+    for (const char* name : {"a", "b", "c"}) open(name);
+    EXPECT_THAT(chips(), ElementsAre("a", "b", "[c]"));
+    perform(PageCommand::nextTab);
+    EXPECT_THAT(chips(), ElementsAre("[a]", "b", "c"));
+    perform(PageCommand::previousTab);
+    perform(PageCommand::previousTab);
+    EXPECT_EQ(page.title(), "b");
+    perform(PageCommand::closeTab);
+    EXPECT_THAT(chips(), ElementsAre("a", "[c]"));
+    perform(PageCommand::closeTab);
+    EXPECT_THAT(chips(), ElementsAre("[a]"));
+    open("d");
+    button("a").click();
+    button("a").click();
+    EXPECT_THAT(chips(), ElementsAre("[a]", "d"));
+    button("d").findChild<QAbstractButton*>()->click();
+    EXPECT_THAT(chips(), ElementsAre("[a]"));
+    perform(PageCommand::closeTab);
+    EXPECT_FALSE(sessions.selected());
+    perform(PageCommand::nextTab);
+}
+
+TEST_F(TerminalPageTest, showsTheTerminalInFrontAndGivesItTheKeyboard) {
+    open("a");
+    open("b");
+    const auto a = sessions.sessions()[0], b = sessions.sessions()[1];
+    EXPECT_TRUE(b->view().isVisible());
+    EXPECT_FALSE(a->view().isVisible());
+    EXPECT_EQ(a->view().size(), b->view().size()) << "a tab must not change its size when it is shown";
+    button("a").click();
+    EXPECT_TRUE(a->view().isVisible());
+    EXPECT_FALSE(b->view().isVisible());
+    EXPECT_EQ(page.focusWidget(), &a->view());
+}
+
+TEST_F(TerminalPageTest, letsAClosedTabReconnect) {
+    EXPECT_FALSE(button("Переподключить").isEnabled());
+    EXPECT_FALSE(button("Сниппеты").isEnabled());
+    open("a");
+    EXPECT_TRUE(button("Сниппеты").isEnabled());
+    EXPECT_FALSE(button("Переподключить").isEnabled());
+    EXPECT_EQ(button("a").accessibleDescription(), "подключается");
+    waitUntil([&] { return sessions.current()->state().isClosed(); });
+    EXPECT_EQ(button("a").accessibleDescription(), "закрыт");
+    EXPECT_TRUE(page.action(PageCommand::reconnect)->isEnabled());
+    button("Переподключить").click();
+    EXPECT_EQ(button("a").accessibleDescription(), "подключается");
+}
+
+TEST_F(TerminalPageTest, offersTheSnippetsOfTheVault) {
+    const auto items = [&] {
+        auto* menu = page.findChild<QMenu*>();
+        Q_EMIT menu->aboutToShow();
+        std::vector<std::string> texts;
+        for (const QAction* action : menu->actions()) texts.push_back(action->text().toStdString());
+        return texts;
+    };
+    EXPECT_THAT(items(), ElementsAre("Сниппетов пока нет", "", "Новый сниппет…"));
+    ASSERT_TRUE(QCoro::waitFor(store.create(secret("silver"))));
+    store.saveSnippet({.command = "apt update && apt upgrade"});
+    store.saveSnippet({.name = "Кто я", .command = "id"});
+    EXPECT_THAT(items(), ElementsAre("apt update &&&& apt upgrade", "Кто я", "", "Новый сниппет…"));
+    page.findChild<QMenu*>()->actions().back()->trigger();
+    EXPECT_EQ(ui.editingSnippet()->command, "");
+    button("Новый сеанс").click();
+    EXPECT_TRUE(ui.quickConnect());
+}
+
+TEST_F(TerminalPageTest, keepsTheVaultOpenWhileSomebodyTypes) {
+    open("a");
+    open("b");
+    EXPECT_EQ(store.lastSessionInput(), platform::BootClock::time_point());
+    sessions.sessions()[0]->view().send("x");
+    EXPECT_GT(store.lastSessionInput(), platform::BootClock::time_point());
+}

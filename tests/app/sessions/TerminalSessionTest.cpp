@@ -1,0 +1,205 @@
+#include "app/sessions/TerminalSession.h"
+
+#include "app/sessions/SSHTerminalView.h"
+#include "engine/reports/TerminalContentSnapshot.h"
+#include "engine/terminal/Terminal.h"
+#include "tests/app/sessions/SshFixtures.h"
+#include "tests/app/sessions/SshServer.h"
+#include "tests/app/sessions/StandInModel.h"
+#include "tests/app/vault/TestMachine.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <pwd.h>
+
+using namespace tidewell;
+using testing::HasSubstr;
+using Kind = SessionState::Kind;
+
+namespace {
+
+/// Tabs on this machine, and what they were heard to do.
+struct TerminalSessionTest : testing::Test {
+    FreshSurroundings surroundings;
+    platform::Settings settings{surroundings->settingsFile};
+    std::shared_ptr<platform::Queue> mainQueue = std::make_shared<platform::MainQueue>();
+    AgentManager agent{*surroundings};
+    StandInModel model;
+    CommandGuard guard{model};
+    CommandCompleter completer;
+    std::vector<std::string> sounds;
+
+    std::shared_ptr<TerminalSession> open(const HostEntry& host, TerminalSession::Start start) {
+        const TerminalSession::Helpers helpers{
+            .mainQueue = mainQueue,
+            .agent = agent,
+            .settings = settings,
+            .guard = guard,
+            .completer = completer,
+            .playSound = [this](const std::string& name) { sounds.push_back(name); },
+        };
+        auto session = std::make_shared<TerminalSession>(host, std::move(start), helpers);
+        session->view().resize(800, 500);
+        session->start();
+        return session;
+    }
+
+    /// A shell script in the place of ssh.
+    std::shared_ptr<TerminalSession> openScript(const std::string& script, const HostEntry& host = {}) {
+        const SSHLaunch launch{
+            .executable = "/bin/sh", .args = {"-c", script}, .env = {"PATH=/usr/bin:/bin"}};
+        return open(host, {.launch = launch, .reconnectLaunch = launch});
+    }
+
+    static std::string textOf(const TerminalSession& session) {
+        std::string text;
+        const auto content = cobaltine::contentSnapshot(*session.view().terminal(), cobaltine::region::All{},
+                                                        cobaltine::BufferKind::active);
+        for (const auto& row : content.rows) text += (row.isWrapped ? "" : "\n") + row.text();
+        return text;
+    }
+    static void waitForText(const TerminalSession& session, const std::string& text) {
+        waitUntil([&] { return textOf(session).contains(text); });
+        ASSERT_THAT(textOf(session), HasSubstr(text));
+    }
+    static void waitFor(const TerminalSession& session, Kind kind) {
+        waitUntil([&] { return session.state().kind == kind; });
+        ASSERT_EQ(session.state().kind, kind) << textOf(session);
+    }
+};
+
+/// Logs in like ssh, then goes on with the script.
+std::string afterLogin(const std::string& script) {
+    return "stty raw -echo; printf 'welcome\\r\\n'; " + script;
+}
+
+} // namespace
+
+TEST_F(TerminalSessionTest, isConnectedOnceSshPassesOnTheKeys) {
+    const auto session = openScript("echo banner; read answer; " + afterLogin("sleep 100"));
+    waitForText(*session, "banner");
+    EXPECT_EQ(session->state().kind, Kind::connecting);
+    session->view().send("yes\r");
+    waitFor(*session, Kind::connected);
+}
+
+TEST_F(TerminalSessionTest, canBeStartedAgainAfterAnyEnd) {
+    const auto session = openScript("echo run; exit 7");
+    waitForText(*session, "(код 7). Enter");
+    EXPECT_EQ(session->state(), (SessionState{Kind::closed, 7}));
+    session->reconnect();
+    EXPECT_EQ(session->state().kind, Kind::connecting);
+    waitForText(*session, "вкладку.\n\nrun\n");
+    waitFor(*session, Kind::closed);
+}
+
+TEST_F(TerminalSessionTest, endsWhenSshCannotBeStarted) {
+    const auto session = openScript("sleep 100");
+    SSHTerminalView& view = session->view();
+    view.processDelegate()->processFailedToStart(view, {cobaltine::LocalProcessError::Kind::forkFailed});
+    EXPECT_EQ(session->state(), (SessionState{Kind::closed, std::nullopt}));
+    EXPECT_TRUE(view.isClosed());
+}
+
+TEST_F(TerminalSessionTest, typesTheSudoPasswordOnceForWhoCalledSudo) {
+    // A shell that runs nothing, and a sudo that refuses everybody.
+    const auto session = openScript(afterLogin(R"(exec perl -e '
+        $| = 1; $/ = "\r"; $question = "[sudo] password for me: ";
+        while (1) {
+            print "\r\n\$ "; chomp($line = <STDIN>);
+            print "$line\r\n$question"; chomp($answer = <STDIN>);
+            print "\r\n$line got <$answer>\r\nSorry, try again.\r\n$question"; chomp($answer = <STDIN>);
+            print "\r\n$line then got <$answer>\r\n";
+        }')"),
+                                    {.password = "~stored"});
+    waitForText(*session, "$ ");
+    session->view().send("script\r");
+    waitForText(*session, "password for me:");
+    session->view().send("mine\r");
+    waitForText(*session, "script got <mine>");
+    session->view().send("mine\r");
+    waitForText(*session, "script then got <mine>\n\n$");
+
+    session->view().send("sudo ls\r");
+    waitForText(*session, "sudo ls got <~stored>");
+    session->view().send("mine\r");
+    waitForText(*session, "sudo ls then got <mine>\n\n$");
+    session->view().send("sudo id\r");
+    waitForText(*session, "sudo id\n[sudo]");
+    session->view().send("mine\r");
+    waitForText(*session, "sudo id got <mine>");
+}
+
+TEST_F(TerminalSessionTest, soundsWhenAReturnIsHeldBackAndWhenALongCommandIsOver) {
+    settings.set("longCommandSeconds", 0.0);
+    const auto session = openScript("PS1='$ ' exec bash --norc -i");
+    const auto type = [&](const std::string& line) {
+        session->view().send(line);
+        waitForText(*session, "$ " + line);
+        session->view().send("\r");
+    };
+    waitForText(*session, "$ ");
+    type("true");
+    waitUntil([&] { return !sounds.empty(); });
+    type("reboot # not really");
+    EXPECT_EQ(session->hints().confirmPending, "reboot # not really");
+    EXPECT_THAT(sounds, testing::ElementsAre("complete", "dialog-warning"));
+}
+
+/// Real logins, as a tab does them.
+struct TabLoginTest : TerminalSessionTest {
+    std::unique_ptr<SshServer> server;
+    VaultData vault;
+
+    void SetUp() override {
+        if (const auto missing = SshServer::missingPiece()) GTEST_SKIP() << *missing;
+        auto pair = protectedKey("it's a secret");
+        vault.keys = {{.privateKey = std::move(pair.privateKey),
+                       .passphrase = "it's a secret",
+                       .publicKey = std::move(pair.publicKey)}};
+        server = std::make_unique<SshServer>(vault.keys[0].publicKey);
+    }
+
+    std::shared_ptr<TerminalSession> connect(const HostEntry& host, std::vector<std::string> options = {}) {
+        SSHLaunch launch = sshLaunch(host, vault, agent);
+        launch.args.insert(launch.args.begin(), options.begin(), options.end());
+        const auto own = server->clientArguments();
+        launch.args.insert(launch.args.begin(), own.begin(), own.end());
+        return open(host,
+                    {.launch = launch, .reconnectLaunch = launch, .needsAgent = needsAgent(host, vault)});
+    }
+};
+
+TEST_F(TabLoginTest, waitsForALockedKeyThatTheAgentStillTakesIn) {
+    agent.sync(vault.keys);
+    const auto session = connect({.hostname = "127.0.0.1",
+                                  .port = server->port(),
+                                  .username = getpwuid(getuid())->pw_name,
+                                  .keyId = vault.keys[0].id});
+    waitFor(*session, Kind::connected);
+    session->view().send("exit 3\r");
+    waitFor(*session, Kind::closed);
+    EXPECT_EQ(session->state().exitCode, 3);
+}
+
+TEST_F(TabLoginTest, givesThePasswordToTheTargetAndNotToItsJumpHost) {
+    const char* user = std::getenv("TIDEWELL_TEST_USER");
+    const char* password = std::getenv("TIDEWELL_TEST_PASSWORD");
+    if (!user || !password) GTEST_SKIP() << "there is no user whose password the test knows";
+    const std::string heard = surroundings->applicationFolder / "heard";
+    const std::string jump =
+        "ProxyCommand=bash -c 'exec 4<>/dev/tty; stty -echo <&4; printf \"jump password: \" >&4; "
+        "read -r answer <&4; stty echo <&4; printf \"%%s\" \"$answer\" >" +
+        heard + "; exec 3<>/dev/tcp/127.0.0.1/" + std::to_string(server->port()) +
+        "; cat <&3 & exec cat >&3'";
+    const auto session = connect({.hostname = "127.0.0.1",
+                                  .port = server->port(),
+                                  .username = user,
+                                  .auth = AuthMethod::password,
+                                  .password = password},
+                                 {"-o", jump});
+    waitForText(*session, "jump password:");
+    session->view().send("another\r");
+    waitFor(*session, Kind::connected);
+    EXPECT_EQ(platform::readFile(heard).value_or(""), "another");
+}
