@@ -113,7 +113,10 @@ void TextDecorations::drawUnderline(UnderlineStyle style, const PixelRect& cells
 void TextDecorations::drawWave(const PixelRect& cells, const PictureRow& row, PixelPainter& painter,
                                const Ink& ink) {
     const GlyphPicture& picture = wave(row.stretch);
-    const int top = topOf(metrics_.underlinePosition, picture.height, row);
+    // Hangs from where a plain line has its upper edge: around the line's middle it would cross the letters.
+    const int lineTop = topOf(metrics_.underlinePosition, thickness_ * row.stretch.y, row);
+    const int lowest = row.top + cell_.height * row.stretch.y - picture.height;
+    const int top = std::max(row.top, std::min(lineTop, lowest));
     const int first = row.left + (cells.x - row.left) / picture.width * picture.width;
     for (int x = first; x < cells.maxX(); x += picture.width) painter.draw(picture, x, top, ink);
 }
@@ -121,7 +124,8 @@ void TextDecorations::drawWave(const PixelRect& cells, const PictureRow& row, Pi
 const GlyphPicture& TextDecorations::wave(Stretch stretch) {
     for (const Wave& wave : waves_)
         if (wave.stretch == stretch) return wave.picture;
-    const int period = std::max(4 * thickness_, cell_.pixels(4));
+    constexpr int shortestPeriod = 6; // in pixels; a shorter wave is a blurred bar
+    const int period = std::max({4 * thickness_, cell_.pixels(4), shortestPeriod});
     waves_.push_back({stretch, drawnWave({.period = period * stretch.x,
                                           .amplitude = unit_ * stretch.y,
                                           .thickness = thickness_ * stretch.y})});
