@@ -20,17 +20,21 @@ void FramePainter::prepare(const SnapshotRenderContext& context) {
 void FramePainter::paint(const TerminalSnapshot& snapshot, const PixelRect& area, platform::Bitmap& picture) {
     const SnapshotRenderContext& context = *snapshot.renderContext;
     prepare(context);
-    findRows(snapshot, area, picture.width());
+    findRows(snapshot, area, picture);
 
     PixelPainter painter(picture);
     painter.setClip(area);
     painter.fill(area, Ink(context.effectiveBackgroundColor, Blend::replace));
+    images_.draw(ImageLayer::belowBackgrounds, painter);
     drawBackgrounds(context, painter);
+    images_.draw(ImageLayer::underText, painter);
     for (const Row& row : rows_) letters_.drawLetters(*row.line, row.place, painter);
     letters_.drawColorGlyphs(painter);
     for (const Row& row : rows_)
         for (const ViewLineSegment& segment : row.line->segments)
             decorations_.draw(segment, row.place, painter);
+    for (const ImageLayer layer : {ImageLayer::placeholders, ImageLayer::overText, ImageLayer::inLines})
+        images_.draw(layer, painter);
 }
 
 void FramePainter::paintCharacters(const LineSegments& line, const PictureRow& row, const Ink& ink,
@@ -41,16 +45,19 @@ void FramePainter::paintCharacters(const LineSegments& line, const PictureRow& r
 }
 
 /// Also the neighbours whose letters reach into the area.
-void FramePainter::findRows(const TerminalSnapshot& snapshot, const PixelRect& area, int width) {
+void FramePainter::findRows(const TerminalSnapshot& snapshot, const PixelRect& area,
+                            const platform::Bitmap& picture) {
     rows_.clear();
+    images_.prepare(snapshot, cell_, {0, 0, picture.width(), picture.height()});
     if (lines_.size() < snapshot.rows.size()) lines_.resize(snapshot.rows.size());
     for (std::size_t index = 0; index < snapshot.rows.size(); ++index) {
         const TerminalSnapshot::Row& row = *snapshot.rows[index];
         const auto screenRow = static_cast<std::int64_t>(index);
-        const PictureRow place(screenRow, row.line.renderMode(), cell_, width);
+        const PictureRow place(screenRow, row.line.renderMode(), cell_, picture.width());
         if (place.ink.intersected(area).isEmpty()) continue;
         LineSegments& line = lines_[rows_.size()];
         builder_.buildLineSegments(row, snapshot.firstRow + screenRow, *snapshot.renderContext, line);
+        images_.addRow(row, screenRow, place, line);
         rows_.push_back({place, &line});
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/glyphs/ImageLayers.h"
 #include "engine/glyphs/PictureRow.h"
 #include "engine/glyphs/SnapshotTextBuilder.h"
 #include "engine/glyphs/TextDecorations.h"
@@ -11,7 +12,8 @@
 
 namespace cobaltine {
 
-/// Paints the rows of a snapshot, layer by layer: backgrounds, letters, coloured glyphs, lines.
+/// Paints the rows of a snapshot, layer by layer: backgrounds, letters, coloured glyphs, lines, and
+/// pictures between and over them.
 ///
 /// What is painted in pieces equals, pixel for pixel, the same screen painted at once.
 class FramePainter {
@@ -31,12 +33,14 @@ class FramePainter {
         LineSegments* line;
     };
 
-    void findRows(const TerminalSnapshot& snapshot, const platform::PixelRect& area, int width);
+    void findRows(const TerminalSnapshot& snapshot, const platform::PixelRect& area,
+                  const platform::Bitmap& picture);
     void drawBackgrounds(const SnapshotRenderContext& context, platform::PixelPainter& painter) const;
 
     SnapshotTextBuilder builder_;
     TextPainter letters_;
     TextDecorations decorations_;
+    ImageLayers images_;
     CellPixels cell_;
     std::vector<Row> rows_;           ///< that have anything in the area
     std::vector<LineSegments> lines_; ///< keep their memory from frame to frame

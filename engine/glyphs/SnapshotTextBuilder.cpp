@@ -1,6 +1,7 @@
 #include "engine/glyphs/SnapshotTextBuilder.h"
 
 #include "engine/glyphs/CellAttributes.h"
+#include "engine/graphics/KittyPlaceholders.h"
 #include "engine/model/UnicodeUtil.h"
 #include "platform/Text.h"
 
@@ -79,7 +80,8 @@ class LineBuilder {
           absoluteRow_(absoluteRow),
           context_(context),
           line_(line),
-          selected_(context.selection.columns(absoluteRow).value_or(ColumnRange{})) {
+          selected_(context.selection.columns(absoluteRow).value_or(ColumnRange{})),
+          placeholders_(absoluteRow) {
         const std::int64_t matchRow = absoluteRow - context.searchMatchFirstRow;
         if (matchRow >= 0 && matchRow < static_cast<std::int64_t>(context.searchMatchRows.size()))
             matches_ = context.searchMatchRows[static_cast<std::size_t>(matchRow)];
@@ -132,7 +134,7 @@ class LineBuilder {
         look_ = look;
         wasAlone_ = isAlone;
 
-        if (isHidden_ || (isDrawn && addShape(first, width))) {
+        if (isHidden_ || (isDrawn && addShape(first, width)) || addPlaceholder(cell, text)) {
             append(U" ");
         } else {
             append(text);
@@ -269,6 +271,13 @@ class LineBuilder {
         return true;
     }
 
+    bool addPlaceholder(PackedCell cell, std::u32string_view text) {
+        if (text[0] != KittyPlaceholderReader::placeholder) return false;
+        const auto found = placeholders_.read(visualColumn_, text, arena_.attribute(cell));
+        if (found) line_.kittyPlaceholders.push_back(*found);
+        return found.has_value();
+    }
+
     void append(std::u32string_view text) {
         for (const char32_t scalar : text)
             appendUtf16(line_.text, isUnicodeScalar(scalar) ? scalar : U'\uFFFD');
@@ -286,6 +295,7 @@ class LineBuilder {
     std::span<const ColumnRange> matches_;
     std::size_t match_ = 0; ///< the first one that doesn't end before the cell
 
+    KittyPlaceholderReader placeholders_;
     std::int64_t visualColumn_ = 0;
     Look look_;
     bool wasAlone_ = false;

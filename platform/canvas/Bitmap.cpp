@@ -21,10 +21,18 @@ Bitmap::Bitmap(int width, int height) : width_(width), height_(height) {
 }
 
 Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, int height) {
-    Bitmap bitmap(width, height);
-    CHECK(rgba.size() == bitmap.pixels().size() * 4);
-    for (std::size_t index = 0; index < bitmap.pixels().size(); ++index) {
-        bitmap.pixels()[index] = premultiplied(&rgba[index * 4]);
+    CHECK(rgba.size() == std::size_t(width) * std::size_t(height) * 4);
+    return fromRgba(rgba, width, {0, 0, width, height});
+}
+
+Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, const PixelRect& part) {
+    CHECK(part.x >= 0 && part.y >= 0 && part.maxX() <= width);
+    CHECK(rgba.size() >= std::size_t(width) * std::size_t(part.maxY()) * 4);
+    Bitmap bitmap(part.width, part.height);
+    for (int y = 0; y < part.height; ++y) {
+        const std::size_t start = std::size_t(part.y + y) * std::size_t(width) + std::size_t(part.x);
+        const std::uint8_t* const from = rgba.data() + start * 4;
+        for (int x = 0; x < part.width; ++x) bitmap.row(y)[x] = premultiplied(from + std::ptrdiff_t(x) * 4);
     }
     return bitmap;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/PixelRect.h"
+
 #include <cstdint>
 #include <span>
 #include <string>
@@ -15,6 +17,8 @@ class Bitmap {
 
     /// A picture from straight (not premultiplied) RGBA bytes, `width * height * 4` of them.
     static Bitmap fromRgba(std::span<const std::uint8_t> rgba, int width, int height);
+    /// The same for a part of a picture of this width.
+    static Bitmap fromRgba(std::span<const std::uint8_t> rgba, int width, const PixelRect& part);
 
     int width() const { return width_; }
     int height() const { return height_; }

@@ -1,0 +1,83 @@
+#include "engine/glyphs/ScaledPictures.h"
+
+#include "platform/canvas/Canvas.h"
+
+#include <algorithm>
+
+namespace cobaltine {
+
+namespace {
+
+using platform::Bitmap;
+using platform::PixelRect;
+
+constexpr std::size_t byteLimit = 128 << 20;
+constexpr std::int64_t largestWhole = 8 << 20; ///< in pixels
+
+Bitmap cutOut(const PicturePixels& from, const PixelRect& part) {
+    if (const auto* const bitmap = std::get_if<std::shared_ptr<const Bitmap>>(&from.pixels)) {
+        Bitmap copy(part.width, part.height);
+        for (int y = 0; y < part.height; ++y)
+            std::copy_n((*bitmap)->row(part.y + y) + part.x, part.width, copy.row(y));
+        return copy;
+    }
+    const std::vector<std::uint8_t>& rgba = *std::get<PicturePixels::Rgba>(from.pixels);
+    return Bitmap::fromRgba(rgba, from.width, part);
+}
+
+Bitmap drawn(const ScaledPictures::Request& request, const PixelRect& shown) {
+    const PixelRect& part = request.part;
+    if (request.width == part.width && request.height == part.height)
+        return cutOut(request.from, {part.x + shown.x, part.y + shown.y, shown.width, shown.height});
+    Bitmap scaled(shown.width, shown.height);
+    platform::Canvas canvas(scaled);
+    canvas.draw(cutOut(request.from, part), {.x = -double(shown.x),
+                                             .y = double(shown.maxY() - request.height),
+                                             .width = double(request.width),
+                                             .height = double(request.height)});
+    return scaled;
+}
+
+} // namespace
+
+std::shared_ptr<const void> PicturePixels::owner() const {
+    return std::visit([](const auto& kept) { return std::shared_ptr<const void>(kept); }, pixels);
+}
+
+ScaledPictures::Picture ScaledPictures::scaled(const Request& request) {
+    const PixelRect whole{0, 0, request.width, request.height};
+    const bool isSmall = std::int64_t{request.width} * request.height <= largestWhole;
+    const PixelRect shown = isSmall ? whole : request.shown.intersected(whole);
+    const std::shared_ptr<const void> owner = request.from.owner();
+    const PixelRect& part = request.part;
+    const Key key{owner.get(),    part.x,  part.y,  part.width,  part.height, request.width,
+                  request.height, shown.x, shown.y, shown.width, shown.height};
+    Entry& entry = entries_[key];
+    // Another picture may have got the memory of one that is gone.
+    if (!entry.bitmap || entry.owner.expired()) {
+        if (entry.bitmap) bytes_ -= entry.bytes();
+        entry.owner = owner;
+        entry.bitmap = std::make_shared<const Bitmap>(drawn(request, shown));
+        bytes_ += entry.bytes();
+    }
+    entry.lastUse = ++uses_;
+    const Picture picture{entry.bitmap, shown.x, shown.y};
+    if (bytes_ > byteLimit) makeRoom();
+    return picture;
+}
+
+/// For a good while, so that it isn't done for each picture.
+void ScaledPictures::makeRoom() {
+    std::vector<std::uint64_t> uses;
+    for (const auto& [key, entry] : entries_) uses.push_back(entry.lastUse);
+    const auto middle = uses.begin() + std::ssize(uses) / 2;
+    std::ranges::nth_element(uses, middle);
+    std::erase_if(entries_, [&, oldest = *middle](const auto& item) {
+        const Entry& entry = item.second;
+        if (!entry.owner.expired() && entry.lastUse > oldest) return false;
+        bytes_ -= entry.bytes();
+        return true;
+    });
+}
+
+} // namespace cobaltine
