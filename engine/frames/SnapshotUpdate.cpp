@@ -1,5 +1,6 @@
 #include "engine/frames/SnapshotUpdate.h"
 
+#include "engine/graphics/KittyRenderModel.h"
 #include "engine/model/Profiling.h"
 #include "engine/terminal/Terminal.h"
 
@@ -94,6 +95,7 @@ bool SnapshotUpdate::copyLocked(Terminal& terminal, const FrameViewState& viewSt
     for (std::size_t i = 0; i < changes_.size(); ++i)
         changes_[i] =
             copyRow(*snapshot_->rows[i], buffer.lines()[snapshot_->firstRow + static_cast<std::int64_t>(i)]);
+    copyKittyImages(terminal);
     copyParagraphs(terminal, viewState.bidiHostPolicy);
     findMatches(buffer, viewState.highlightsAllSearchMatches ? &search : nullptr);
     copyCursor(terminal);
@@ -167,6 +169,16 @@ auto SnapshotUpdate::copyRow(Row& row, const BufferLine& line) -> Change {
         change.isChanged = true;
     }
     return change;
+}
+
+void SnapshotUpdate::copyKittyImages(Terminal& terminal) {
+    const bool viewMoved = std::exchange(firstRowOfImages_, snapshot_->firstRow) != snapshot_->firstRow;
+    updateKittyGraphicsRenderSnapshot(
+        snapshot_->kitty, terminal, viewMoved, [&](std::int64_t first, std::int64_t last) {
+            last = std::min(last, std::ssize(changes_) - 1);
+            for (std::int64_t row = std::max<std::int64_t>(first, 0); row <= last; ++row)
+                changes_[static_cast<std::size_t>(row)].isChanged = true;
+        });
 }
 
 /// Whatever is wrapped over several rows is looked at once, and copied only where its order isn't known.

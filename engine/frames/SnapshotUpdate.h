@@ -49,6 +49,7 @@ class SnapshotUpdate {
     void copyGeometry(const Terminal& terminal);
     void matchRowCount(const Buffer& buffer);
     Change copyRow(Row& row, const BufferLine& line);
+    void copyKittyImages(Terminal& terminal);
     void copyParagraphs(const Terminal& terminal, BidiHostPolicy policy);
     bool followParagraph(std::size_t index, std::uint64_t revision);
     void findMatches(const Buffer& buffer, SearchService* search);
@@ -63,6 +64,7 @@ class SnapshotUpdate {
     std::vector<Change> changes_; ///< for each row of the view
     bool appearanceChanged_ = true;
     bool textBlinkChanged_ = false;
+    std::int64_t firstRowOfImages_ = 0; ///< the top of the view when they were copied
     std::uint64_t lastRevision_ = 0;
 
     VisibleMatches matches_;

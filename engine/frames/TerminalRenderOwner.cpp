@@ -2,6 +2,7 @@
 
 #include "engine/frames/TerminalRenderSession.h"
 #include "engine/gpu/GpuTerminalRenderer.h"
+#include "engine/graphics/FeedingTurns.h"
 #include "engine/reports/OscServices.h"
 #include "engine/reports/PromptClicks.h"
 #include "engine/reports/SynchronizedOutputWatchdog.h"
@@ -237,13 +238,25 @@ std::optional<MainFrameEffects> TerminalRenderOwner::renderFrameOnRenderThread()
 
 // ---- Output
 
-std::optional<bool> TerminalRenderOwner::feed(Bytes bytes) {
+std::optional<bool> TerminalRenderOwner::feed(Bytes bytes, const std::function<void()>& whenPaused) {
     const std::shared_ptr<TerminalRenderSession> session = state_->currentSession();
     if (!session) return std::nullopt;
-    Terminal& terminal = *session->terminal;
+    FeedingTurns turns(*session->terminal, bytes);
+    while (true) {
+        const bool isHeldBack = takeTurn(*session, turns);
+        if (turns.isDone()) return isHeldBack;
+        if (whenPaused) whenPaused();
+        turns.loadPicture();
+        const auto current = state_->currentSession();
+        if (!current || current->terminal != session->terminal) return isHeldBack;
+    }
+}
+
+bool TerminalRenderOwner::takeTurn(TerminalRenderSession& session, FeedingTurns& turns) {
+    Terminal& terminal = *session.terminal;
     std::unique_lock lock(terminal.terminalLock);
-    session->search->invalidate();
-    session->selection->keepWhileUnchanged([&] { terminal.parse(bytes); });
+    session.search->invalidate();
+    session.selection->keepWhileUnchanged([&] { turns.take(); });
     const bool isHeldBack = terminal.synchronizedOutput.active;
     const double timeout = terminal.synchronizedOutput.timeoutSeconds;
     const auto update = watchdogUpdates_->take();

@@ -20,10 +20,12 @@
 
 namespace cobaltine {
 
+class FeedingTurns;
 class GpuTerminalRenderer;
 class SearchService;
 class SelectionService;
 class Terminal;
+class TerminalRenderSession;
 struct GpuDrawableFrame;
 
 /// A row of the view as text, for hosts.
@@ -121,7 +123,9 @@ class TerminalRenderOwner {
     // Output
 
     /// Parses what a program wrote. True while the program holds its screen back; none without a terminal.
-    std::optional<bool> feed(Bytes bytes);
+    /// `whenPaused` is called, without any lock, before a picture that may take long: what came before it can
+    /// be shown.
+    std::optional<bool> feed(Bytes bytes, const std::function<void()>& whenPaused = {});
     /// Input of the user is on its way: shell integration wants to know when a command line is submitted.
     void scanUserInput(Bytes bytes);
 
@@ -150,6 +154,8 @@ class TerminalRenderOwner {
     void setVisibility(TerminalVisibility visibility);
 
   private:
+    bool takeTurn(TerminalRenderSession& session, FeedingTurns& turns);
+
     struct State;
     std::shared_ptr<WatchdogUpdates> watchdogUpdates_;
     std::unique_ptr<State> state_;

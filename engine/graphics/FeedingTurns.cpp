@@ -8,6 +8,14 @@ namespace cobaltine {
 
 void FeedingTurns::take() {
     TerminalGraphics& graphics = *terminal_.graphics;
+    const bool hasHost = terminal_.delegate() != nullptr;
+    if (!beginning_) beginning_ = {hasHost, graphics.programEnds_};
+    if (beginning_->programEnds != graphics.programEnds_) rest_ = {};
+    if (beginning_->hadHost && !hasHost) {
+        rest_ = {};
+        result_ = {};
+        return;
+    }
     start_ = platform::Clock::now();
     graphics.turns_ = this;
     rest_ = rest_.subspan(terminal_.parse(rest_));

@@ -15,7 +15,8 @@ namespace cobaltine {
 ///     }
 ///
 /// Between two turns others may use the terminal; all they do counts as earlier than the picture. Each turn
-/// is a feed of its own and ends where no sequence is under way.
+/// is a feed of its own and ends where no sequence is under way. A terminal that loses its host takes nothing
+/// more, and one whose program has ended only the picture that is under way.
 class FeedingTurns {
   public:
     /// The bytes must stay where they are.
@@ -28,8 +29,6 @@ class FeedingTurns {
     void take();
     /// Without any lock.
     void loadPicture();
-    /// Takes nothing more but the picture that is under way.
-    void dropRest() { rest_ = {}; }
 
   private:
     friend TerminalGraphics;
@@ -38,6 +37,11 @@ class FeedingTurns {
 
     Terminal& terminal_;
     Bytes rest_;
+    struct Beginning {
+        bool hadHost = false;
+        std::uint64_t programEnds = 0;
+    };
+    std::optional<Beginning> beginning_;
     platform::Instant start_{};
     PictureWork work_;
     PictureResult result_;

@@ -72,8 +72,8 @@ class Layout {
 
     std::optional<RasterImageBox> boxOn(const Terminal& terminal) const {
         const InlineImageConfiguration& limits = terminal.options().inlineImages;
-        const Box cell{screen_.cellWidth, screen_.cellHeight};
-        if (!cell.isUsable() || !image_.isUsable() || !Box{screen_.scale, 1}.isUsable()) return std::nullopt;
+        const Box cell{screen_.cellWidth(), screen_.cellHeight()};
+        if (!cell.isUsable() || !image_.isUsable()) return std::nullopt;
         const Box wanted = limited(wantedBox(terminal), limits);
         if (!wanted.isUsable()) return std::nullopt;
 
@@ -90,22 +90,24 @@ class Layout {
 
     /// How many pixels of the screen the picture covers in that place.
     std::int64_t pixelColumns(const RasterImageBox& box) const {
-        return static_cast<std::int64_t>(platform::pixelAbove(box.cols * screen_.cellWidth * screen_.scale));
+        return static_cast<std::int64_t>(
+            platform::pixelAbove(box.cols * screen_.cellWidth() * screen_.scale));
     }
     std::int64_t pixelRows(const RasterImageBox& box) const {
-        return static_cast<std::int64_t>(platform::pixelAbove(box.rows * screen_.cellHeight * screen_.scale));
+        return static_cast<std::int64_t>(
+            platform::pixelAbove(box.rows * screen_.cellHeight() * screen_.scale));
     }
 
   private:
     Box wantedBox(const Terminal& terminal) const {
         const Box own = image_.scaled(1 / screen_.scale);
-        const double widest = screen_.cellWidth * static_cast<double>(terminal.cols());
+        const double widest = screen_.cellWidth() * static_cast<double>(terminal.cols());
         const bool hasWidth = placement_.width.unit != Unit::automatic;
         const bool hasHeight = placement_.height.unit != Unit::automatic;
         // Nobody asked for any size, so all of it shall be seen.
         if (!hasWidth && !hasHeight) return own.scaled(std::min(1.0, widest / own.width));
-        Box box{requested(placement_.width, screen_.cellWidth, terminal.cols(), own.width),
-                requested(placement_.height, screen_.cellHeight, terminal.rows(), own.height)};
+        Box box{requested(placement_.width, screen_.cellWidth(), terminal.cols(), own.width),
+                requested(placement_.height, screen_.cellHeight(), terminal.rows(), own.height)};
         if (placement_.preserveAspectRatio && !hasWidth) box.width = box.height * own.width / own.height;
         if (placement_.preserveAspectRatio && !hasHeight) box.height = box.width * own.height / own.width;
         return box;
@@ -113,7 +115,7 @@ class Layout {
 
     Box limited(Box box, const InlineImageConfiguration& limits) const {
         const auto longest = static_cast<double>(limits.maximumDisplayDimension);
-        const double highest = static_cast<double>(limits.maximumDisplayRows) * screen_.cellHeight;
+        const double highest = static_cast<double>(limits.maximumDisplayRows) * screen_.cellHeight();
         const Box most{longest, std::min(longest, highest)};
         if (placement_.preserveAspectRatio)
             return box.scaled(std::min({1.0, most.width / box.width, most.height / box.height}));

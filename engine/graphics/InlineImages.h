@@ -16,9 +16,11 @@ std::optional<InlineImage> decodeInlineImage(Bytes file, const InlineImageConfig
 
 /// The cells of whoever shows the terminal.
 struct ImageScreen {
-    double cellWidth = 0; ///< in points
-    double cellHeight = 0;
-    double scale = 1; ///< device pixels in a point
+    TerminalDelegate::CellSize cell; ///< in device pixels
+    double scale = 1;                ///< device pixels in a point
+
+    double cellWidth() const { return static_cast<double>(cell.width) / scale; } ///< in points
+    double cellHeight() const { return static_cast<double>(cell.height) / scale; }
 };
 
 /// Puts a picture at the cursor, which ends up below it. Hosts answer `createImage` with this, and

@@ -197,15 +197,23 @@ visibleKittyPlaceholderPlacements(Terminal& terminal, const KittyGraphicsRenderS
     return pieces;
 }
 
+void forEachRowShowing(Terminal& terminal, const std::set<std::uint32_t>& images,
+                       const std::function<void(std::int64_t row)>& body) {
+    if (images.empty()) return;
+    forEachPlaceholder(terminal, [&](const KittyPlaceholderCell& at) {
+        if (images.contains(at.imageId)) body(at.row);
+    });
+}
+
 void markRowsShowing(Terminal& terminal, const std::set<std::uint32_t>& images) {
     if (images.empty()) return;
     KittyGraphicsScreenState& screen = terminal.graphics->screen(terminal);
     const std::int64_t top = terminal.buffer().yDisp();
-    bool hasVirtual = false;
+    std::set<std::uint32_t> virtualImages;
     KittyPlacementOrigins origins(screen.placements());
     for (const KittyPlacementRecord& placement : screen.placements()) {
         if (!images.contains(placement.key.imageId)) continue;
-        hasVirtual |= placement.isVirtual;
+        if (placement.isVirtual) virtualImages.insert(placement.key.imageId);
         const auto origin = origins.of(placement);
         if (placement.isVirtual || !origin) continue;
         const std::int64_t first = std::max<std::int64_t>(origin->row - top, 0);
@@ -214,10 +222,7 @@ void markRowsShowing(Terminal& terminal, const std::set<std::uint32_t>& images) 
         terminal.markRowDirty(first);
         terminal.markRowDirty(last);
     }
-    if (!hasVirtual) return;
-    forEachPlaceholder(terminal, [&](const KittyPlaceholderCell& at) {
-        if (images.contains(at.imageId)) terminal.markRowDirty(at.row);
-    });
+    forEachRowShowing(terminal, virtualImages, [&](std::int64_t row) { terminal.markRowDirty(row); });
 }
 
 } // namespace cobaltine

@@ -4,6 +4,7 @@
 #include "engine/model/Attribute.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <set>
 #include <string_view>
@@ -61,6 +62,10 @@ struct KittyPlaceholderCellSize {
 std::vector<TerminalKittyPlaceholderPlacement>
 visibleKittyPlaceholderPlacements(Terminal& terminal, const KittyGraphicsRenderSnapshot& snapshot,
                                   KittyPlaceholderCellSize cell);
+
+/// The rows of the view with placeholders of these images, some of them more than once.
+void forEachRowShowing(Terminal& terminal, const std::set<std::uint32_t>& images,
+                       const std::function<void(std::int64_t row)>& body);
 
 /// Has the rows painted anew that show one of the images; nothing when none is in view.
 void markRowsShowing(Terminal& terminal, const std::set<std::uint32_t>& images);

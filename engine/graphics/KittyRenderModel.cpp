@@ -1,5 +1,6 @@
 #include "engine/graphics/KittyRenderModel.h"
 
+#include "engine/graphics/KittyPlaceholders.h"
 #include "engine/graphics/KittyPlacementOrigins.h"
 #include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/Terminal.h"
@@ -74,6 +75,65 @@ KittyGraphicsRenderSnapshot kittyGraphicsRenderSnapshot(Terminal& terminal) {
     if (!std::ranges::is_sorted(snapshot.placements, isBelow))
         std::ranges::stable_sort(snapshot.placements, isBelow);
     return snapshot;
+}
+
+namespace {
+
+/// A placement as it looks, whatever its place in the order.
+struct Look {
+    const KittyGraphicsRenderPlacement* placement;
+    std::uint64_t contentGeneration;
+
+    std::uint64_t token() const { return placement->token; }
+    bool operator==(const Look& other) const {
+        return *placement == *other.placement && contentGeneration == other.contentGeneration;
+    }
+};
+
+std::vector<Look> looksOf(const KittyGraphicsRenderSnapshot& snapshot) {
+    std::vector<Look> looks;
+    for (const KittyGraphicsRenderPlacement& placement : snapshot.placements) {
+        const auto image = snapshot.imagesById.find(placement.imageId);
+        looks.push_back(
+            {&placement, image == snapshot.imagesById.end() ? 0 : image->second.contentGeneration});
+    }
+    std::ranges::sort(looks, {}, &Look::token);
+    return looks;
+}
+
+} // namespace
+
+void updateKittyGraphicsRenderSnapshot(KittyGraphicsRenderSnapshot& snapshot, Terminal& terminal,
+                                       bool viewMoved,
+                                       const std::function<void(std::int64_t, std::int64_t)>& rowsChanged) {
+    KittyGraphicsScreenState& screen = terminal.graphics->screen(terminal);
+    const bool isEmpty = screen.placements().empty() && snapshot.placements.empty();
+    if (snapshot.storageGeneration == screen.generation() && (isEmpty || !viewMoved)) return;
+    const KittyGraphicsRenderSnapshot before = std::exchange(snapshot, kittyGraphicsRenderSnapshot(terminal));
+
+    std::set<std::uint32_t> virtualImages;
+    const auto tell = [&](const Look& look) {
+        const KittyGraphicsRenderPlacement& placement = *look.placement;
+        if (placement.isVirtual)
+            virtualImages.insert(placement.imageId);
+        else
+            rowsChanged(placement.geometry.row, placement.geometry.row + placement.geometry.rows - 1);
+    };
+    const std::vector<Look> old = looksOf(before);
+    const std::vector<Look> now = looksOf(snapshot);
+    auto at = old.begin();
+    for (const Look& look : now) {
+        for (; at != old.end() && at->token() < look.token(); ++at) tell(*at);
+        const bool wasThere = at != old.end() && at->token() == look.token();
+        if (wasThere && *at == look) {
+            ++at;
+            continue;
+        }
+        if (wasThere) tell(*at++);
+        tell(look);
+    }
+    for (; at != old.end(); ++at) tell(*at);
+    forEachRowShowing(terminal, virtualImages, [&](std::int64_t row) { rowsChanged(row, row); });
 }
 
 } // namespace cobaltine

@@ -50,10 +50,13 @@ class TerminalGraphics {
     void commandEnded(Terminal& terminal);
     /// At the beginning of a feed. False when it can't go on yet.
     bool finishPicture(Terminal& terminal);
+    /// Whoever still feeds what the program wrote ends with the picture that is under way.
+    void programEnded() { ++programEnds_; }
 
   private:
     friend FeedingTurns;
 
+    std::uint64_t programEnds_ = 0;
     FeedingTurns* turns_ = nullptr; ///< whoever feeds at the moment and can wait for pictures
 };
 

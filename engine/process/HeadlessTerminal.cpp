@@ -1,10 +1,12 @@
 #include "engine/process/HeadlessTerminal.h"
 
+#include "engine/graphics/FeedingTurns.h"
 #include "engine/reports/OscServices.h"
 #include "engine/reports/PromptClicks.h"
 #include "platform/SerialQueue.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace cobaltine {
 
@@ -27,6 +29,7 @@ HeadlessTerminal::HeadlessTerminal(Setup setup)
       terminal_(std::make_shared<Terminal>(this, setup_.options)) {}
 
 void HeadlessTerminal::connect(const std::shared_ptr<HeadlessTerminal>& self) {
+    self_ = self;
     process_ = std::make_shared<LocalProcess>(self, queue_, setup_.delivery);
 }
 
@@ -89,8 +92,16 @@ void HeadlessTerminal::createImageFromBitmap(Terminal&, std::vector<std::uint8_t
 }
 
 void HeadlessTerminal::dataReceived(Bytes data) {
-    const std::lock_guard guard(callbackLock_);
-    terminal_->terminalLock.withLock([&] { terminal_->parse(data); });
+    FeedingTurns turns(*terminal_, data);
+    while (!turns.isDone()) {
+        {
+            const std::lock_guard guard(callbackLock_);
+            terminal_->terminalLock.withLock([&] { turns.take(); });
+        }
+        turns.loadPicture();
+        // The caller's reference must not keep a program going that everybody else has done with.
+        if (!turns.isDone() && self_.use_count() <= 1) return;
+    }
 }
 
 void HeadlessTerminal::processFailedToStart(LocalProcess& source, const LocalProcessError& error) {
@@ -105,6 +116,7 @@ void HeadlessTerminal::processFailedToStart(LocalProcess& source, const LocalPro
 void HeadlessTerminal::processTerminated(LocalProcess&, std::optional<int> exitCode) {
     const std::lock_guard guard(callbackLock_);
     terminal_->terminalLock.withLock([&] {
+        terminal_->graphics->programEnded();
         programStatusProcessExited(*terminal_);
         resetMousePointerShapes(*terminal_);
     });
@@ -112,12 +124,17 @@ void HeadlessTerminal::processTerminated(LocalProcess&, std::optional<int> exitC
 }
 
 winsize HeadlessTerminal::getWindowSize() {
-    constexpr unsigned short pixels = 16;
     return withTerminalLocked(*terminal_, [&] {
-        return winsize{.ws_row = static_cast<unsigned short>(terminal_->rows()),
-                       .ws_col = static_cast<unsigned short>(terminal_->cols()),
-                       .ws_xpixel = pixels,
-                       .ws_ypixel = pixels};
+        constexpr std::int64_t unknown = 16;
+        const std::optional<CellSize> cell = cellSizeInPixels(*terminal_);
+        const auto number = [](std::int64_t value) {
+            constexpr std::int64_t largest = std::numeric_limits<unsigned short>::max();
+            return static_cast<unsigned short>(std::min(value, largest));
+        };
+        return winsize{.ws_row = number(terminal_->rows()),
+                       .ws_col = number(terminal_->cols()),
+                       .ws_xpixel = number(cell ? cell->width * terminal_->cols() : unknown),
+                       .ws_ypixel = number(cell ? cell->height * terminal_->rows() : unknown)};
     });
 }
 

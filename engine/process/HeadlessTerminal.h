@@ -90,6 +90,7 @@ class HeadlessTerminal : public TerminalDelegate, public LocalProcessDelegate {
     void disconnect();
     void noteInput(Bytes data);
 
+    std::weak_ptr<HeadlessTerminal> self_;
     const Setup setup_;
     const std::shared_ptr<platform::Queue> queue_;
     const std::shared_ptr<Terminal> terminal_;

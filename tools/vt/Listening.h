@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/graphics/InlineImages.h"
 #include "tools/vt/ScreenObject.h"
 
 #include <concepts>
@@ -19,8 +20,23 @@ class Listening : public Base {
     /// Whoever reads it holds the terminal's lock.
     const Conversation& conversation() const { return conversation_; }
 
+    /// The cells that the terminal is shown in. Without them it shows no pictures in its text.
+    std::optional<cobaltine::ImageScreen> screen;
+
   protected:
     using Terminal = cobaltine::Terminal;
+
+    std::optional<cobaltine::TerminalDelegate::CellSize> cellSizeInPixels(Terminal& source) override {
+        return screen ? screen->cell : Base::cellSizeInPixels(source);
+    }
+    void createImage(Terminal& source, cobaltine::InlineImage& image,
+                     const cobaltine::TerminalDelegate::ImagePlacement& placement) override {
+        if (screen) insertInlineImage(source, std::move(image), placement, *screen);
+    }
+    void createImageFromBitmap(Terminal& source, std::vector<std::uint8_t>& bytes, std::int64_t width,
+                               std::int64_t height) override {
+        if (screen) insertBitmap(source, {width, height, std::move(bytes)}, *screen);
+    }
 
     void send(Terminal& source, cobaltine::Bytes data) override {
         conversation_.replies.append(data.begin(), data.end());

@@ -58,6 +58,11 @@ bool ScreenOptions::take(std::string_view name, OptionReader& options) {
         scrollback = options.number(0, 10'000'000);
     } else if (name == "--cells") {
         cells = true;
+    } else if (name == "--cell") {
+        const GridSize pixels = parseSize(options.value());
+        cell = {.width = pixels.cols, .height = pixels.rows};
+    } else if (name == "--images") {
+        images = options.value();
     } else if (name == "--as") {
         form = parseForm(options.value());
     } else {
@@ -72,6 +77,10 @@ cobaltine::TerminalOptions ScreenOptions::terminal() const {
     options.rows = size.rows;
     if (scrollback) options.scrollback = *scrollback;
     return options;
+}
+
+std::optional<cobaltine::ImageScreen> ScreenOptions::screen() const {
+    return cell ? std::optional(cobaltine::ImageScreen{.cell = *cell}) : std::nullopt;
 }
 
 } // namespace vt

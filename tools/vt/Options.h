@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/graphics/InlineImages.h"
 #include "engine/terminal/TerminalOptions.h"
 #include "tools/vt/Command.h"
 
@@ -46,11 +47,14 @@ struct ScreenOptions {
     GridSize size;
     std::optional<std::int64_t> scrollback;
     bool cells = false;
+    std::optional<cobaltine::TerminalDelegate::CellSize> cell; ///< in pixels
+    std::string images;                                        ///< the folder to write them to
     Form form = Form::object;
 
     /// False when the option is none of these.
     bool take(std::string_view name, OptionReader& options);
     cobaltine::TerminalOptions terminal() const;
+    std::optional<cobaltine::ImageScreen> screen() const;
 };
 
 } // namespace vt

@@ -61,10 +61,10 @@ int runCommand(Arguments arguments) {
 
 } // namespace
 
-const Command run{
-    "run",
-    "[--size COLSxROWS] [--scrollback N] [--cells] [--as text|ansi] [--timeout SECONDS] -- COMMAND ARG...",
-    runCommand};
+const Command run{"run",
+                  "[--size COLSxROWS] [--scrollback N] [--cells] [--cell WIDTHxHEIGHT] [--images FOLDER] "
+                  "[--as text|ansi] [--timeout SECONDS] -- COMMAND ARG...",
+                  runCommand};
 
 Picture runProgram(const ProgramRun& program) {
     const auto queue = std::make_shared<ManualQueue>();
@@ -75,6 +75,7 @@ Picture runProgram(const ProgramRun& program) {
         .delivery = LocalProcess::Delivery::direct,
         .onEnd = [&](std::optional<int> exitCode) { ended = exitCode; },
     });
+    session->screen = program.screen.screen();
     session->process().setDrainTimeout(program.timeout);
 
     const auto started = session->process().startProcessChecked(programOf(program.command));

@@ -5,10 +5,12 @@
 #include "tools/vt/Selecting.h"
 
 #include <charconv>
+#include <chrono>
 #include <fstream>
 #include <iostream>
 #include <iterator>
 #include <mutex>
+#include <thread>
 
 namespace vt {
 
@@ -19,10 +21,12 @@ using namespace cobaltine;
 /// A terminal that performs steps, each a name and a value with a colon between.
 class Stage {
   public:
-    explicit Stage(const TerminalOptions& options)
-        : terminal_(std::make_shared<Terminal>(&program_, options)),
+    explicit Stage(const ScreenOptions& options)
+        : terminal_(std::make_shared<Terminal>(&program_, options.terminal())),
           selection_(*terminal_),
-          search_(*terminal_) {}
+          search_(*terminal_) {
+        program_.screen = options.screen();
+    }
 
     void perform(std::string_view step) {
         const std::size_t colon = step.find(':');
@@ -43,6 +47,10 @@ class Stage {
             select(selection_, value);
         } else if (name == "find" || name.starts_with("find-")) {
             find(search_, selection_, name.substr(4), value);
+        } else if (name == "wait") {
+            terminal_->terminalLock.unlock();
+            std::this_thread::sleep_for(std::chrono::milliseconds(parseNumber(value, 0, 1 << 30)));
+            terminal_->terminalLock.lock();
         } else if (name == "split") {
             piece_ = static_cast<std::size_t>(parseNumber(value, 1, 1 << 30));
         } else {
@@ -77,7 +85,7 @@ int run(Arguments arguments) {
     while (const auto name = reader.next())
         if (!options.take(*name, reader)) reader.refuse();
 
-    Stage stage(options.terminal());
+    Stage stage(options);
     const std::lock_guard lock(stage.terminal().terminalLock);
     for (const std::string_view step : reader.rest()) stage.perform(step);
     Picture result = picture(stage.terminal(), stage.conversation(), options);
@@ -99,7 +107,10 @@ char byteOf(std::string_view digits, std::size_t count, int base) {
 
 } // namespace
 
-const Command screen{"screen", "[--size COLSxROWS] [--scrollback N] [--cells] [--as text|ansi] STEP...", run};
+const Command screen{"screen",
+                     "[--size COLSxROWS] [--scrollback N] [--cells] [--cell WIDTHxHEIGHT] [--images FOLDER] "
+                     "[--as text|ansi] STEP...",
+                     run};
 
 std::string unescaped(std::string_view text) {
     constexpr std::string_view letters = "eabtnr\\";

@@ -2,6 +2,7 @@
 
 #include "engine/reports/LinkLookup.h"
 #include "engine/reports/TextExport.h"
+#include "tools/vt/Images.h"
 
 #include <QJsonDocument>
 #include <cstdio>
@@ -127,13 +128,16 @@ QJsonObject screenObject(Terminal& terminal, const Conversation& conversation, b
 }
 
 Picture picture(Terminal& terminal, const Conversation& conversation, const ScreenOptions& options) {
+    if (!options.images.empty()) writeImages(terminal, options.images);
     switch (options.form) {
     case ScreenOptions::Form::text: return getBufferAsData(terminal, BufferKind::active);
     case ScreenOptions::Form::ansi:
         return contentSnapshotLocked(terminal, region::All(), BufferKind::active).ansiRepresentation();
     case ScreenOptions::Form::object: break;
     }
-    return screenObject(terminal, conversation, options.cells);
+    QJsonObject object = screenObject(terminal, conversation, options.cells);
+    addImages(object, terminal);
+    return object;
 }
 
 void print(const Picture& picture) {

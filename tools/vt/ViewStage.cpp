@@ -45,6 +45,8 @@ ViewStage::ViewStage(const TerminalOptions& options, FrameViewState viewState)
           &program_, options)),
       selection_(std::make_shared<SelectionService>(*terminal_)),
       search_(std::make_shared<SearchService>(*terminal_)) {
+    const TerminalDelegate::CellSize cell{.width = view.cellPixelWidth, .height = view.cellPixelHeight};
+    program_.screen = ImageScreen{.cell = cell, .scale = view.imageScale};
     owner.attach(terminal_, selection_, search_);
 }
 

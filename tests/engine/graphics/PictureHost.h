@@ -82,9 +82,7 @@ class PictureHost : public TerminalDelegate {
                                std::int64_t height) override {
         insertBitmap(source, {width, height, std::move(bytes)}, screen());
     }
-    ImageScreen screen() const {
-        return {static_cast<double>(cell.width) / scale, static_cast<double>(cell.height) / scale, scale};
-    }
+    ImageScreen screen() const { return {cell, scale}; }
 
   private:
     void send(Terminal&, Bytes data) override { replies_.append(data.begin(), data.end()); }
