@@ -209,6 +209,11 @@ void markRowsShowing(Terminal& terminal, const std::set<std::uint32_t>& images) 
     if (images.empty()) return;
     KittyGraphicsScreenState& screen = terminal.graphics->screen(terminal);
     const std::int64_t top = terminal.buffer().yDisp();
+    bool isInView = false;
+    const auto mark = [&](std::int64_t row) {
+        terminal.markRowDirty(row);
+        isInView = true;
+    };
     std::set<std::uint32_t> virtualImages;
     KittyPlacementOrigins origins(screen.placements());
     for (const KittyPlacementRecord& placement : screen.placements()) {
@@ -219,10 +224,11 @@ void markRowsShowing(Terminal& terminal, const std::set<std::uint32_t>& images) 
         const std::int64_t first = std::max<std::int64_t>(origin->row - top, 0);
         const std::int64_t last = std::min(origin->row - top + placement.rows, terminal.rows()) - 1;
         if (first > last) continue;
-        terminal.markRowDirty(first);
-        terminal.markRowDirty(last);
+        mark(first);
+        mark(last);
     }
-    forEachRowShowing(terminal, virtualImages, [&](std::int64_t row) { terminal.markRowDirty(row); });
+    forEachRowShowing(terminal, virtualImages, mark);
+    if (isInView && terminal.delegate()) terminal.delegate()->imagesChanged(terminal);
 }
 
 } // namespace cobaltine

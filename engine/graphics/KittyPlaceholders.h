@@ -67,7 +67,7 @@ visibleKittyPlaceholderPlacements(Terminal& terminal, const KittyGraphicsRenderS
 void forEachRowShowing(Terminal& terminal, const std::set<std::uint32_t>& images,
                        const std::function<void(std::int64_t row)>& body);
 
-/// Has the rows painted anew that show one of the images; nothing when none is in view.
+/// Has the rows painted anew that show one of the images, and tells the host; nothing when none is in view.
 void markRowsShowing(Terminal& terminal, const std::set<std::uint32_t>& images);
 
 } // namespace cobaltine

@@ -51,7 +51,10 @@ class TerminalGraphics {
     /// At the beginning of a feed. False when it can't go on yet.
     bool finishPicture(Terminal& terminal);
     /// Whoever still feeds what the program wrote ends with the picture that is under way.
-    void programEnded() { ++programEnds_; }
+    void programEnded() {
+        ++programEnds_;
+        kitty.pending.reset();
+    }
 
   private:
     friend FeedingTurns;

@@ -1,3 +1,4 @@
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/BidiControls.h"
 #include "engine/terminal/Margins.h"
@@ -16,6 +17,7 @@ void Terminal::leaveAlternateScreen() {
 }
 
 void Terminal::programEnded() {
+    graphics->programEnded();
     endSynchronizedOutput();
     parser_ = EscapeSequenceParser(options_.maximumOscBytes); // in the middle of a sequence, perhaps
     leaveAlternateScreen();

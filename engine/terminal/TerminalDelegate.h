@@ -124,6 +124,8 @@ class TerminalDelegate {
     virtual void createImageFromBitmap(Terminal&, [[maybe_unused]] std::vector<std::uint8_t>& bytes,
                                        [[maybe_unused]] std::int64_t width,
                                        [[maybe_unused]] std::int64_t height) {}
+    /// An animation in view shows its next frame. Comes from a timer, too.
+    virtual void imagesChanged(Terminal&) {}
     struct ImagePlacement {
         ImageSizeRequest width;
         ImageSizeRequest height;

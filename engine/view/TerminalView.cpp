@@ -17,6 +17,12 @@ TerminalView::TerminalView(Options options, QWidget* parent)
 
 TerminalView::~TerminalView() = default;
 
+TerminalOptions TerminalView::defaultOptions() {
+    TerminalOptions options;
+    options.kittyGraphics.storageLimitBytesPerScreen = 40'000'000;
+    return options;
+}
+
 TerminalViewDelegate* TerminalView::terminalDelegate() const {
     return parts_->owner;
 }

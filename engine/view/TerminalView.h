@@ -31,9 +31,11 @@ class Terminal;
 /// terminal's lock held. An owner that closes a view from one of its calls uses `deleteLater`.
 class TerminalView : public QWidget {
   public:
+    /// Those of a terminal in a window: a picture may fill it at any scale.
+    static TerminalOptions defaultOptions();
     struct Options {
         platform::Font font = platform::Font::monospaced(13);
-        TerminalOptions terminal;
+        TerminalOptions terminal = defaultOptions();
     };
     explicit TerminalView(Options options, QWidget* parent = nullptr);
     explicit TerminalView(QWidget* parent = nullptr) : TerminalView(Options{}, parent) {}

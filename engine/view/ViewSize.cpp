@@ -69,7 +69,9 @@ void ViewSize::checkScale() {
 void ViewSize::measure() {
     geometry_ =
         ViewGeometry::of(parts_.frames.look.fonts.normal, lineSpacing_, parts_.view.devicePixelRatioF());
-    parts_.delegate.cellPixels.withLock([&](auto& pixels) { pixels = geometry_.cellPixels; });
+    parts_.delegate.screen.withLock([&](std::optional<ImageScreen>& screen) {
+        screen = ImageScreen{.cell = geometry_.cellPixels, .scale = geometry_.scale};
+    });
 }
 
 void ViewSize::update() {

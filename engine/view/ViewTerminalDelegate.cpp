@@ -67,7 +67,20 @@ void ViewTerminalDelegate::synchronizedOutputChanged(Terminal&, bool active) {
 }
 
 std::optional<TerminalDelegate::CellSize> ViewTerminalDelegate::cellSizeInPixels(Terminal&) {
-    return cellPixels.withLock([](const auto& size) { return size; });
+    return screen.withLock(
+        [](const auto& current) { return current ? std::optional(current->cell) : std::nullopt; });
+}
+
+void ViewTerminalDelegate::createImage(Terminal& source, InlineImage& image,
+                                       const ImagePlacement& placement) {
+    const auto current = screen.withLock([](const auto& known) { return known; });
+    if (current) insertInlineImage(source, std::move(image), placement, *current);
+}
+
+void ViewTerminalDelegate::createImageFromBitmap(Terminal& source, std::vector<std::uint8_t>& bytes,
+                                                 std::int64_t width, std::int64_t height) {
+    const auto current = screen.withLock([](const auto& known) { return known; });
+    if (current) insertBitmap(source, {width, height, std::move(bytes)}, *current);
 }
 
 void ViewTerminalDelegate::hostCurrentDirectoryUpdated(Terminal& source) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/frames/FrameDriver.h"
+#include "engine/graphics/InlineImages.h"
 #include "engine/model/Locked.h"
 #include "engine/process/TerminalEventQueue.h"
 #include "engine/terminal/MouseState.h"
@@ -26,7 +27,7 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     Locked<std::optional<MousePointerShape>> pointerShape;
     Locked<std::vector<TerminalProgramStatus>> programStatus;
     /// What the view tells the terminal.
-    Locked<std::optional<CellSize>> cellPixels;
+    Locked<std::optional<ImageScreen>> screen;
 
     TerminalEventQueue events{viewCallQueue()};
 
@@ -63,6 +64,10 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     void progressReport(Terminal& source, const ProgressReport& report) override;
     void programStatusChanged(Terminal& source, std::span<const TerminalProgramStatus> records) override;
     void iTermContent(Terminal& source, Bytes content) override;
+    void imagesChanged(Terminal&) override { requestFrame(); }
+    void createImage(Terminal& source, InlineImage& image, const ImagePlacement& placement) override;
+    void createImageFromBitmap(Terminal& source, std::vector<std::uint8_t>& bytes, std::int64_t width,
+                               std::int64_t height) override;
 
     void requestFrame() { frames_->signal(FrameEvent::dirty); }
 

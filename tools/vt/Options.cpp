@@ -71,8 +71,7 @@ bool ScreenOptions::take(std::string_view name, OptionReader& options) {
     return true;
 }
 
-cobaltine::TerminalOptions ScreenOptions::terminal() const {
-    cobaltine::TerminalOptions options;
+cobaltine::TerminalOptions ScreenOptions::terminal(cobaltine::TerminalOptions options) const {
     options.cols = size.cols;
     options.rows = size.rows;
     if (scrollback) options.scrollback = *scrollback;

@@ -53,7 +53,7 @@ struct ScreenOptions {
 
     /// False when the option is none of these.
     bool take(std::string_view name, OptionReader& options);
-    cobaltine::TerminalOptions terminal() const;
+    cobaltine::TerminalOptions terminal(cobaltine::TerminalOptions options = {}) const;
     std::optional<cobaltine::ImageScreen> screen() const;
 };
 

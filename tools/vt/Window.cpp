@@ -63,7 +63,7 @@ class Window final : public LocalProcessTerminalView {
         const auto font = options.font.empty() ? platform::Font::monospaced(options.points)
                                                : platform::Font::named(options.font, options.points);
         if (!font) throw BadArguments("no font '" + options.font + "'");
-        return {.font = *font, .terminal = options.screen.terminal()};
+        return {.font = *font, .terminal = options.screen.terminal(defaultOptions())};
     }
 
     void send(TerminalView& source, Bytes data) override {
