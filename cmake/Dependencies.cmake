@@ -6,7 +6,7 @@ find_package(benchmark REQUIRED)
 find_package(ICU REQUIRED COMPONENTS uc i18n data)
 find_package(OpenSSL 3 REQUIRED COMPONENTS Crypto)
 find_package(ZLIB REQUIRED)
-find_package(Qt6 REQUIRED COMPONENTS Core Concurrent DBus Gui Network Svg Widgets)
+find_package(Qt6 REQUIRED COMPONENTS Core Concurrent DBus Gui Network Svg Test Widgets)
 find_package(QCoro6 REQUIRED COMPONENTS Core Network)
 
 find_package(PkgConfig REQUIRED)

@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QEvent>
+#include <utility>
 
 namespace tidewell {
 
@@ -18,10 +19,14 @@ bool ActivityWatch::eventFilter(QObject*, QEvent* event) {
     case QEvent::Wheel: break;
     default: return false;
     }
+    if (event->type() == QEvent::KeyPress && std::exchange(keyCameTooLate_, false)) return true;
     if (store_.phase() != VaultStore::Phase::unlocked) return false;
     const auto now = platform::BootClock::now();
     if (now - store_.lastActivity() > std::chrono::minutes(1)) store_.tick(now);
-    if (store_.phase() != VaultStore::Phase::unlocked) return true;
+    if (store_.phase() != VaultStore::Phase::unlocked) {
+        keyCameTooLate_ = event->type() == QEvent::ShortcutOverride;
+        return true;
+    }
     store_.noteActivity();
     return false;
 }

@@ -16,6 +16,7 @@ class ActivityWatch final : public QObject {
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     VaultStore& store_;
+    bool keyCameTooLate_ = false;
 };
 
 } // namespace tidewell

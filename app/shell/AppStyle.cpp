@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
+#include <QPainterPath>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QStyleFactory>
@@ -115,6 +116,12 @@ void paintMenuItem(QPainter& painter, const QStyleOptionMenuItem& item) {
     if (parts.size() < 2) return;
     painter.setPen(colors.text3);
     painter.drawText(text, Qt::AlignVCenter | Qt::AlignRight | Qt::TextSingleLine, parts.back());
+}
+
+QRegion roundedRegion(const QRect& place) {
+    QPainterPath path;
+    path.addRoundedRect(place, size::radius - 1, size::radius - 1);
+    return QRegion(path.toFillPolygon().toPolygon());
 }
 
 /// Pages keep room for the bar at their side, so that nothing moves when it comes.
@@ -314,6 +321,10 @@ int AppStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const 
 int AppStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                         QStyleHintReturn* answer) const {
     switch (hint) {
+    case SH_Menu_Mask: // without a compositor the corners would be black
+        if (auto* mask = qstyleoption_cast<QStyleHintReturnMask*>(answer))
+            mask->region = roundedRegion(option->rect);
+        return true;
     case SH_ComboBox_Popup: return false;
     case SH_FocusFrame_Mask: return false; // it would cut the round corners off
     case SH_LineEdit_PasswordCharacter: return 0x2022;

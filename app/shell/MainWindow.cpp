@@ -70,6 +70,11 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
     followStore();
 }
 
+/// The focus still moves while Qt takes the widgets apart.
+MainWindow::~MainWindow() {
+    disconnect(qApp, nullptr, this, nullptr);
+}
+
 QAction* MainWindow::addCommand(QMenu& menu, const QString& name, const QString& keys,
                                 std::function<void()> action) {
     QAction* command = menu.addAction(name, this, std::move(action));

@@ -16,6 +16,7 @@ namespace tidewell {
 class MainWindow final : public QMainWindow {
   public:
     explicit MainWindow(const Workspace::Tools& tools);
+    ~MainWindow() override;
 
   protected:
     void closeEvent(QCloseEvent* event) override;

@@ -1,3 +1,4 @@
+#include "app/shell/App.h"
 #include "app/tools/SelfTest.h"
 #include "app/tools/SyncSelfTest.h"
 
@@ -45,7 +46,5 @@ int main(int argc, char** argv) {
     if (const char* server = syncTestServer(std::span(argv, static_cast<std::size_t>(argc))))
         return testSync(argc, argv, server);
     if (first == "--selftest") return tidewell::SelfTest::run() ? 0 : 1;
-
-    std::fputs("tidewell: окна пока нет; проверка программы: tidewell --selftest\n", stderr);
-    return 2;
+    return tidewell::runApp(argc, argv);
 }

@@ -122,7 +122,9 @@ class VaultStore {
     // Time.
 
     /// An idle vault locks itself; to be called for what the user does. Sleep counts as idle time.
-    void noteActivity() { lastActivity_ = platform::BootClock::now(); }
+    void noteActivity(platform::BootClock::time_point now = platform::BootClock::now()) {
+        lastActivity_ = now;
+    }
     platform::BootClock::time_point lastActivity() const { return lastActivity_; }
     /// When something was last typed into any open tab, which keeps the vault open too.
     std::function<platform::BootClock::time_point()> lastSessionInput;

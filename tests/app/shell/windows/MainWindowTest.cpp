@@ -1,0 +1,171 @@
+#include "tests/app/shell/windows/TestWindow.h"
+
+#include <QContextMenuEvent>
+#include <QLineEdit>
+#include <QListView>
+#include <QMenu>
+
+namespace tidewell {
+namespace {
+
+using Phase = VaultStore::Phase;
+
+HostEntry hostNamed(std::string name) {
+    HostEntry host;
+    host.label = std::move(name);
+    host.hostname = "192.0.2.1";
+    return host;
+}
+
+TEST(MainWindow, makesAVaultOnlyWithAPasswordTypedTwice) {
+    NoVault machine;
+    const TestWindow test(machine);
+    struct Attempt {
+        const char* password;
+        const char* again;
+        const char* error;
+    };
+    for (const auto& [password, again, error] : {
+             Attempt{"", "", "Введите пароль"},
+             Attempt{"tide", "tied", "Пароли не совпадают"},
+         }) {
+        test.type("Мастер-пароль", password);
+        test.type("Мастер-пароль ещё раз", again);
+        TestWindow::pressKey(Qt::Key_Return);
+        EXPECT_EQ(QApplication::focusWidget()->accessibleDescription(), error);
+        EXPECT_EQ(machine.store.phase(), Phase::setup);
+    }
+
+    test.type("Мастер-пароль", "tide");
+    test.type("Мастер-пароль ещё раз", "tide");
+    TestWindow::pressKey(Qt::Key_Return);
+    EXPECT_FALSE(test.find("Создать хранилище")) << "the button says what runs";
+    waitUntil([&] { return machine.store.phase() == Phase::unlocked; });
+    EXPECT_TRUE(test.find("Импорт из ~/.ssh/config"));
+}
+
+TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    test.type("Название", "web-01");
+    TestWindow::pressKey(Qt::Key_Return);
+    EXPECT_EQ(test.find("Адрес")->accessibleDescription(), "Введите адрес");
+    test.type("Адрес", "  web.example.org ");
+    test.type("Порт", "70000");
+    TestWindow::pressKey(Qt::Key_Return);
+    EXPECT_EQ(test.find("Порт")->accessibleDescription(), "От 1 до 65535");
+    test.type("Порт", "2222");
+    TestWindow::pressKey(Qt::Key_Return);
+
+    ASSERT_EQ(machine.store.visibleHosts().size(), 1);
+    EXPECT_EQ(machine.store.visibleHosts().front().displayAddress(), "web.example.org:2222");
+    EXPECT_EQ(QApplication::focusWidget(), test.find("web-01"));
+}
+
+TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
+    OpenVault machine({.hosts = {hostNamed("web-01")}});
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    test.type("Заметки", "a long note");
+    machine.store.lock();
+    EXPECT_FALSE(test.find("Заметки"));
+    EXPECT_FALSE(test.find("web-01"));
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Мастер-пароль"));
+
+    machine.open();
+    ASSERT_TRUE(test.find("Заметки"));
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Заметки"));
+    EXPECT_EQ(test.find<QPlainTextEdit>("Заметки")->toPlainText(), "a long note");
+}
+
+TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
+    OpenVault machine({.hosts = {hostNamed("web-01")}});
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    test.type("Заметки", "a secret");
+    machine.store.lock();
+    test.press("Удалить хранилище с этого компьютера…");
+    EXPECT_EQ(machine.store.phase(), Phase::locked) << "asks first";
+    test.press("Удалить");
+    EXPECT_EQ(machine.store.phase(), Phase::setup);
+
+    test.type("Мастер-пароль", "mine");
+    test.type("Мастер-пароль ещё раз", "mine");
+    TestWindow::pressKey(Qt::Key_Return);
+    waitUntil([&] { return machine.store.phase() == Phase::unlocked; });
+    EXPECT_FALSE(test.find("Заметки"));
+    EXPECT_FALSE(test.find("web-01"));
+}
+
+TEST(MainWindow, findsItselfLockedByTheFirstKeyAfterALongSleep) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    const ActivityWatch watch(machine.store);
+    test.press("Новый сервер");
+    QWidget* field = test.find("Название");
+    test.type("Название", "a");
+    EXPECT_EQ(machine.store.phase(), Phase::unlocked);
+
+    // A limit of no time at all would never lock, so the last activity moves back.
+    machine.settings.set(setting::autoLockMinutes, 1);
+    machine.store.noteActivity(platform::BootClock::now() - std::chrono::hours(8));
+    QTest::keyClick(field, Qt::Key_B);
+    EXPECT_EQ(machine.store.phase(), Phase::locked);
+    EXPECT_EQ(static_cast<QLineEdit*>(field)->text(), "a");
+}
+
+TEST(MainWindow, showsAFailedSaveUntilItIsReadOrASaveSucceeds) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    const auto folder = machine.surroundings->applicationFolder;
+    const auto failToSave = [&] {
+        std::filesystem::rename(folder, folder.string() + "-away");
+        machine.store.saveHost(hostNamed("web"), VaultStore::Announcement::none);
+        std::filesystem::rename(folder.string() + "-away", folder);
+        QCoreApplication::processEvents();
+    };
+    failToSave();
+    ASSERT_TRUE(test.find("Закрыть"));
+    test.press("Закрыть");
+    EXPECT_FALSE(test.find("Закрыть"));
+    failToSave();
+    EXPECT_TRUE(test.find("Закрыть"));
+    machine.store.saveHost(hostNamed("db"), VaultStore::Announcement::none);
+    EXPECT_FALSE(test.find("Закрыть"));
+}
+
+TEST(MainWindow, findsAServerByItsLetters) {
+    OpenVault machine({.hosts = {hostNamed("db-web"), hostNamed("web-01")}});
+    const TestWindow test(machine);
+    test.press("Найти сервер");
+    auto* input = test.find<QLineEdit>("Найти сервер");
+    ASSERT_TRUE(input);
+    QTest::keyClicks(input, "we");
+    const auto* hits = test.find<QListView>("Серверы");
+    ASSERT_TRUE(hits);
+    EXPECT_EQ(hits->currentIndex().data().toString(), "web-01") << "labels that begin with it come first";
+    TestWindow::pressKey(Qt::Key_Escape);
+    EXPECT_FALSE(test.find<QListView>("Серверы"));
+}
+
+TEST(MainWindow, asksBeforeItDeletesAJumpHost) {
+    HostEntry gate = hostNamed("gate");
+    HostEntry db = hostNamed("db");
+    db.jumpHostId = gate.id;
+    OpenVault machine({.hosts = {gate, db}});
+    const TestWindow test(machine);
+    test.find("gate")->setFocus();
+    QContextMenuEvent wantsMenu(QContextMenuEvent::Keyboard, {});
+    QApplication::sendEvent(test.find("gate"), &wantsMenu);
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    menu->actions().back()->trigger();
+    menu->close();
+    EXPECT_EQ(machine.store.visibleHosts().size(), 2);
+    test.press("Удалить");
+    EXPECT_EQ(machine.store.visibleHosts().size(), 1);
+}
+
+} // namespace
+} // namespace tidewell
