@@ -74,6 +74,10 @@ std::string SshServer::log() const {
     return platform::readFile(file("log")).value_or("");
 }
 
+std::string SshServer::knownHostsLine() const {
+    return platform::readFile(file("known_hosts")).value_or("");
+}
+
 void SshServer::write(const char* name, const std::string& content) const {
     CHECK(platform::replaceFile(file(name), content));
 }

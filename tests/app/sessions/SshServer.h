@@ -25,6 +25,8 @@ class SshServer {
     /// Holds an `ssh` that brings these arguments itself, for whoever looks it up in `PATH`.
     std::string clientFolder() const { return folder_->applicationFolder; }
     std::string log() const;
+    /// The server as ssh remembers it.
+    std::string knownHostsLine() const;
 
   private:
     std::string file(const char* name) const { return folder_->applicationFolder / name; }
