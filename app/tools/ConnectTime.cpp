@@ -1,5 +1,6 @@
 #include "app/tools/ConnectTime.h"
 
+#include "app/tools/SshAnswer.h"
 #include "platform/Descriptor.h"
 
 #include <cerrno>
@@ -42,15 +43,23 @@ bool connects(const addrinfo& address) {
     return getsockopt(socket.get(), SOL_SOCKET, SO_ERROR, &error, &length) == 0 && error == 0;
 }
 
-} // namespace
-
-std::optional<platform::Duration> measuredConnect(const std::string& address, std::int64_t port) {
-    const Addresses addresses = lookUp(address, port);
+std::optional<platform::Duration> timeToConnect(const std::string& name, std::int64_t port) {
+    const Addresses addresses = lookUp(name, port);
     for (const addrinfo* one = addresses.get(); one; one = one->ai_next) {
         const platform::Instant start = platform::Clock::now();
         if (connects(*one)) return platform::Clock::now() - start;
     }
     return std::nullopt;
+}
+
+} // namespace
+
+ConnectTime ConnectTime::measure(const std::string& address, std::int64_t port) {
+    const auto answer = SshAnswer::to({"-p", std::to_string(port), "--", address});
+    if (!answer) return {.time = timeToConnect(address, port)};
+    const bool isDirect = (*answer)["proxyjump"].empty() && (*answer)["proxycommand"].empty();
+    if (!isDirect) return {.isDirect = false};
+    return {.time = timeToConnect((*answer)["hostname"], port)};
 }
 
 } // namespace tidewell

@@ -8,8 +8,13 @@
 
 namespace tidewell {
 
-/// How long a TCP connect to the address takes, without the time to look up its name; none when nobody
-/// answers. Waits for that, so it is for a thread of its own.
-std::optional<platform::Duration> measuredConnect(const std::string& address, std::int64_t port);
+/// How long it takes to connect to a server, without the time to look up its name.
+struct ConnectTime {
+    bool isDirect = true; ///< what ssh's settings put behind another server can't be measured
+    std::optional<platform::Duration> time{}; ///< none when nobody answers
+
+    /// Goes where ssh would go. Waits for that, so it is for a thread of its own.
+    static ConnectTime measure(const std::string& address, std::int64_t port);
+};
 
 } // namespace tidewell

@@ -1,6 +1,5 @@
 #include "app/tools/PingMonitor.h"
 
-#include "app/tools/ConnectTime.h"
 #include "app/tools/HostRoute.h"
 #include "platform/BackgroundJob.h"
 
@@ -15,29 +14,28 @@ PingMonitor::PingMonitor(const Surroundings& surroundings, VaultStore& store,
     : store_(store), mainQueue_(std::move(mainQueue)), times_(surroundings, "pings.json", store) {}
 
 bool PingMonitor::canProbe(const HostEntry& host) const {
-    return !jumpHostOf(host, store_.data());
+    return store_.phase() == VaultStore::Phase::unlocked && !jumpHostOf(host, store_.data());
 }
 
 void PingMonitor::probe(const HostEntry& host) {
     if (!canProbe(host) || !running_.insert(host.id).second) return;
     platform::runInBackground("ping", [this, self = std::weak_ptr(self_), queue = mainQueue_, host] {
-        const auto time = measuredConnect(host.hostname, host.port);
-        queue->async([this, self, id = host.id, time] {
-            if (self.expired()) return;
-            finish(id, time
-                           ? std::optional(std::max(std::chrono::round<milliseconds>(*time), milliseconds(1)))
-                           : std::nullopt);
+        const ConnectTime result = ConnectTime::measure(host.hostname, host.port);
+        queue->async([this, self, id = host.id, result] {
+            if (!self.expired()) finish(id, result);
         });
     });
 }
 
-void PingMonitor::finish(const platform::Uuid& host, std::optional<milliseconds> time) {
+void PingMonitor::finish(const platform::Uuid& host, const ConnectTime& result) {
     running_.erase(host);
-    times_.set(host, time ? std::optional(time->count()) : std::nullopt);
-    if (time) {
-        unreachable_.erase(host);
-    } else {
+    std::optional<std::int64_t> time;
+    if (result.time) time = std::max(std::chrono::round<milliseconds>(*result.time), milliseconds(1)).count();
+    times_.set(host, time);
+    if (result.isDirect && !result.time) {
         unreachable_.insert(host);
+    } else {
+        unreachable_.erase(host);
     }
     changed.notify(host);
 }

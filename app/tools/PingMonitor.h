@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/tools/ConnectTime.h"
 #include "app/tools/HostNumbers.h"
 
 #include <chrono>
@@ -20,7 +21,7 @@ class PingMonitor {
 
     /// Whether the host is reached directly, for what lies behind a jump host can't be measured.
     bool canProbe(const HostEntry& host) const;
-    /// Returns at once.
+    /// Returns at once. While the vault is locked nobody knows the way, and nothing is measured.
     void probe(const HostEntry& host);
 
     /// At the last measurement, which may be of an earlier day; none when that failed.
@@ -32,7 +33,7 @@ class PingMonitor {
     platform::Notifier<const platform::Uuid&> changed;
 
   private:
-    void finish(const platform::Uuid& host, std::optional<std::chrono::milliseconds> time);
+    void finish(const platform::Uuid& host, const ConnectTime& result);
 
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the monitor
     const VaultStore& store_;

@@ -9,10 +9,8 @@ namespace tidewell {
 
 using namespace std::chrono_literals;
 
-std::expected<SshAnswer, std::string> SshAnswer::of(const std::filesystem::path& configFile,
-                                                    const std::vector<std::string>& destination) {
-    std::vector<std::string> arguments{"-G", "-F", configFile};
-    arguments.insert(arguments.end(), destination.begin(), destination.end());
+std::expected<SshAnswer, std::string> SshAnswer::to(std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), "-G");
     // The settings may ask programs of the person ("Match exec").
     const char* path = std::getenv("PATH");
     const char* home = std::getenv("HOME");

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "app/tools/SshConfigFile.h"
-
 #include <expected>
 #include <map>
 #include <string>
@@ -13,9 +11,8 @@ namespace tidewell {
 /// What ssh would do for a destination: its keywords in small letters, each with its values in their order.
 class SshAnswer {
   public:
-    /// Asks ssh, which connects to nobody for this. The error is in ssh's own words.
-    static std::expected<SshAnswer, std::string> of(const std::filesystem::path& configFile,
-                                                    const std::vector<std::string>& destination);
+    /// Asks ssh, which connects to nobody for this, with these arguments. The error is in ssh's own words.
+    static std::expected<SshAnswer, std::string> to(std::vector<std::string> arguments);
     explicit SshAnswer(std::string_view output);
     SshAnswer() = default;
 

@@ -69,9 +69,9 @@ void findKeys(Server& server, const SshAnswer& defaults, const SshConfigFile& fi
 }
 
 std::expected<Server, std::string> ask(const std::string& name, const SshConfigFile& file) {
-    const auto answer = SshAnswer::of(file.path, {"--", name});
+    const auto answer = SshAnswer::to({"-F", file.path, "--", name});
     if (!answer) return std::unexpected(answer.error());
-    const auto plain = SshAnswer::of(file.path, {"-p", (*answer)["port"], "--", (*answer)["hostname"]});
+    const auto plain = SshAnswer::to({"-F", file.path, "-p", (*answer)["port"], "--", (*answer)["hostname"]});
     if (!plain) return std::unexpected(plain.error());
     return Server{.name = name, .answer = *answer, .plainAnswer = *plain};
 }
@@ -82,7 +82,7 @@ SshConfigReading SshConfigReading::of(const SshConfigFile& file, const KeyTools&
     SshConfigReading reading;
     const std::vector<std::string> names = file.names();
     if (names.empty()) return reading;
-    reading.defaults = SshAnswer::of("/dev/null", {"localhost"}).value_or(SshAnswer());
+    reading.defaults = SshAnswer::to({"-F", "/dev/null", "localhost"}).value_or(SshAnswer());
 
     using Answer = std::expected<Server, std::string>;
     const auto answers =

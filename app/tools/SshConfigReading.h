@@ -2,6 +2,7 @@
 
 #include "app/sessions/KeyTools.h"
 #include "app/tools/SshAnswer.h"
+#include "app/tools/SshConfigFile.h"
 
 #include <QCoroTask>
 #include <optional>

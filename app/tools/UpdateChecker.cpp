@@ -57,18 +57,26 @@ platform::HelperProgram::Command UpdateChecker::counting(const HostEntry& host, 
     return {launch.executable, std::move(arguments), std::move(launch.env)};
 }
 
+bool UpdateChecker::mayAsk(const HostEntry& host) const {
+    if (store_.phase() != VaultStore::Phase::unlocked) return false; // the agent has no keys
+    return !usesPassword(&host) && !usesPassword(jumpHostOf(host, store_.data())) &&
+           !refusing_.contains({host.id, host.updatedAt});
+}
+
 void UpdateChecker::check(const HostEntry& host) {
-    const VaultData& vault = store_.data();
-    if (usesPassword(&host) || usesPassword(jumpHostOf(host, vault)) || !running_.insert(host.id).second)
-        return;
+    const int number = ++checks_[host.id];
+    if (!mayAsk(host)) return counts_.set(host.id, std::nullopt);
     platform::runInBackground("updates", [this, self = std::weak_ptr(self_), queue = mainQueue_, id = host.id,
-                                          command = counting(host, vault, agent_)] {
+                                          updatedAt = host.updatedAt, number,
+                                          command = counting(host, store_.data(), agent_)] {
         const auto result = platform::HelperProgram::run(command, longestCount);
-        queue->async([this, self, id, count = packages::countIn(result.output)] {
-            if (self.expired()) return;
-            running_.erase(id);
-            counts_.set(id, count);
-        });
+        const bool isRefused = result.status == 255 && result.output.contains("Permission denied");
+        queue->async(
+            [this, self, id, updatedAt, number, isRefused, count = packages::countIn(result.output)] {
+                if (self.expired() || checks_[id] != number) return;
+                if (isRefused) refusing_.emplace(id, updatedAt);
+                counts_.set(id, count);
+            });
     });
 }
 

@@ -4,10 +4,12 @@
 #include "app/tools/HostNumbers.h"
 #include "platform/HelperProgram.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 
 namespace tidewell {
 
@@ -18,7 +20,8 @@ class UpdateChecker {
                   std::shared_ptr<platform::Queue> mainQueue);
 
     /// Counts over an ssh connection of its own that nobody sees, and returns at once. To a server with a
-    /// password, or behind one, each try would look like a failed login, so these are not asked.
+    /// password, or behind one, each try would look like a failed login, so these are not asked, nor is one
+    /// that has refused it.
     void check(const HostEntry& host);
 
     /// None when it could not be counted, or never was.
@@ -35,12 +38,15 @@ class UpdateChecker {
                                                      const AgentManager& agent);
 
   private:
+    bool mayAsk(const HostEntry& host) const;
+
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the checker
     const VaultStore& store_;
     const AgentManager& agent_;
     const std::shared_ptr<platform::Queue> mainQueue_;
     HostNumbers counts_;
-    std::set<platform::Uuid> running_;
+    std::map<platform::Uuid, int> checks_; ///< so many were begun; only the last one counts
+    std::set<std::pair<platform::Uuid, Timestamp>> refusing_; ///< hosts as they were then
 };
 
 } // namespace tidewell

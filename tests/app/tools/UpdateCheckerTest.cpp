@@ -116,6 +116,29 @@ TEST(UpdateChecker, letsNoSshAskForAnything) {
     EXPECT_THAT(command.environment, testing::Not(testing::Contains("DISPLAY=:77")));
 }
 
+TEST(UpdateChecker, showsNothingOfServersThatItMayNotAsk) {
+    const HostEntry open{.label = "asked"}, closed{.auth = AuthMethod::password};
+    HostEntry behind{.jumpHostId = closed.id};
+    OpenVault machine(VaultData{.hosts = {open, closed, behind}});
+    std::string numbers;
+    for (const HostEntry& host : machine.store.data().hosts)
+        numbers += (numbers.empty() ? "{\"" : ",\"") + host.id.text() + "\":7";
+    ASSERT_TRUE(
+        platform::replaceFile(machine.surroundings->applicationFolder / "updates.json", numbers + "}"));
+
+    const AgentManager agent(*machine.surroundings);
+    UpdateChecker checker(*machine.surroundings, machine.store, agent, machine.mainQueue);
+    for (const HostEntry& host : {closed, behind}) {
+        EXPECT_EQ(checker.updates(host.id), 7);
+        checker.check(host);
+        EXPECT_EQ(checker.updates(host.id), std::nullopt);
+    }
+    machine.store.lock();
+    EXPECT_EQ(checker.updates(open.id), 7);
+    checker.check(open);
+    EXPECT_EQ(checker.updates(open.id), std::nullopt) << "its keys are locked away";
+}
+
 TEST(UpdateChecker, countsOnARealServer) {
     if (const auto missing = SshServer::missingPiece()) GTEST_SKIP() << *missing;
     const auto pair = KeyTools::generateEd25519Key("");
