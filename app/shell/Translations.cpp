@@ -15,9 +15,35 @@ struct EngineText {
     const char* russian;
 };
 
-/// Of the find bar and of the questions about links.
 constexpr EngineText engineTexts[] = {
+    // The find bar.
     {"Find", "Найти"},
+    {"Previous", "Предыдущее совпадение"},
+    {"Next", "Следующее совпадение"},
+    {"Close", "Закрыть"},
+    {"Aa", "Аа"},
+    {"Case Sensitive", "Учитывать регистр"},
+    {"Word", "Слово"},
+    {"Whole Word", "Слово целиком"},
+    {"Regex", "Рег. выр."},
+    {"Invalid regular expression", "Ошибка в регулярном выражении"},
+    // Links.
+    {" (blocked)", " (заблокировано)"},
+    {"Open link from terminal output?", "Открыть ссылку из вывода терминала?"},
+    {"This link will open in %1. Open it only if you trust the destination.",
+     "Ссылку откроет %1. Соглашайтесь, только если доверяете адресу."},
+    {"the default application", "программа по умолчанию"},
+    {"Cancel", "Отмена"},
+    {"Open Link", "Открыть ссылку"},
+    {"Link blocked", "Ссылка заблокирована"},
+    {"OK", "ОК"},
+    {"The target is not an absolute URL with a scheme.", "Это не полный адрес: в нём нет схемы."},
+    {"The target contains invisible characters or line breaks.",
+     "В адресе есть невидимые символы или переводы строки."},
+    {"The web target does not have a valid host.", "В адресе нет правильного имени сервера."},
+    {"The local target does not exist or is not a regular file or directory.", "Такого файла или папки нет."},
+    {"This local target can run code.", "Этот файл может запустить программу."},
+    {"The application does not open this target.", "Tidewell не открывает такие адреса."},
 };
 
 class EngineTranslator final : public QTranslator {
