@@ -50,20 +50,24 @@ std::optional<PreparedFrame> TerminalRenderSession::prepare(const FramePreparati
         if (request.updateScroller) mailbox.state.withLock([](auto& state) { state.updateScroller = true; });
         return std::nullopt;
     }
-    update_.finish(request.viewState);
+    return finish(std::move(*report), request, mailbox);
+}
 
-    MainFrameEffects& effects = report->effects;
-    const std::optional<platform::Rect> region = repaintRegion(*report, request.viewState);
+PreparedFrame TerminalRenderSession::finish(Report report, const FramePreparationRequest& request,
+                                            TerminalRenderMailbox& mailbox) {
+    update_.finish(request.viewState);
+    MainFrameEffects& effects = report.effects;
+    const std::optional<platform::Rect> region = repaintRegion(report, request.viewState);
     const std::optional<SnapshotCursor>& cursor = snapshot().cursor;
     const bool showsCursorRow =
         cursor && cursor->screenRow >= 0 && cursor->screenRow < std::ssize(snapshot().rows);
     if (request.viewState.notifyUpdateChanges) {
-        if (report->dirtyRows)
-            effects.rangeChanged = {report->dirtyRows->first, report->dirtyRows->last};
+        if (report.dirtyRows)
+            effects.rangeChanged = {report.dirtyRows->first, report.dirtyRows->last};
         else if (!region && showsCursorRow)
             effects.rangeChanged = {cursor->screenRow, cursor->screenRow};
     }
-    effects.notifyAccessibility = report->dirtyRows && request.notifyAccessibility;
+    effects.notifyAccessibility = report.dirtyRows && request.notifyAccessibility;
     // A little later than the pause, so that it is over for certain.
     effects.searchRetryDelay = update_.takeSearchRetryDelay().transform(
         [](platform::Duration delay) { return std::chrono::duration<double>(delay).count() + 0.02; });

@@ -30,6 +30,12 @@ class TerminalRenderSession {
     /// None while the program holds its screen back.
     std::optional<PreparedFrame> prepare(const FramePreparationRequest& request,
                                          TerminalRenderMailbox& mailbox);
+    /// The two halves of it: one under the terminal's lock, the other without.
+    struct Report;
+    std::optional<Report> copyLocked(const FramePreparationRequest& request, TerminalRenderMailbox& mailbox);
+    PreparedFrame finish(Report report, const FramePreparationRequest& request,
+                         TerminalRenderMailbox& mailbox);
+
     void updateSnapshot(const FrameViewState& viewState);
     std::shared_ptr<const BidiRowLayout> rowLayout(std::int64_t row) {
         return update_.rowLayout(*terminal, row);
@@ -39,12 +45,6 @@ class TerminalRenderSession {
     const std::shared_ptr<const TerminalSnapshot>& sharedSnapshot() const { return update_.snapshot(); }
 
   private:
-    /// What a frame takes from the terminal besides its picture.
-    struct Report {
-        std::optional<RowRange> dirtyRows; ///< the last one may lie below the screen, which then counts whole
-        MainFrameEffects effects;
-    };
-    std::optional<Report> copyLocked(const FramePreparationRequest& request, TerminalRenderMailbox& mailbox);
     std::optional<FrameTerminalSize> resizeLocked(const FramePreparationRequest& request,
                                                   TerminalRenderMailbox& mailbox);
     std::optional<platform::Rect> repaintRegion(const Report& report, const FrameViewState& viewState);
@@ -52,6 +52,12 @@ class TerminalRenderSession {
 
     SnapshotUpdate update_;
     RepaintRows repaintRows_;
+};
+
+/// What a frame takes from the terminal besides its picture.
+struct TerminalRenderSession::Report {
+    std::optional<RowRange> dirtyRows; ///< the last one may lie below the screen, which then counts whole
+    MainFrameEffects effects;
 };
 
 } // namespace cobaltine

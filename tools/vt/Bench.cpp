@@ -2,6 +2,7 @@
 
 #include "engine/terminal/Terminal.h"
 #include "platform/testing/AllocationCounter.h"
+#include "tools/vt/FrameBench.h"
 #include "tools/vt/Options.h"
 #include "tools/vt/PaintBench.h"
 #include "tools/vt/Screen.h"
@@ -100,6 +101,7 @@ void measure(const std::string& path, GridSize size, std::size_t piece) {
 
 int run(Arguments arguments) {
     if (!arguments.empty() && arguments[0] == "--paint") return benchPainting(arguments.subspan(1));
+    if (!arguments.empty() && arguments[0] == "--frames") return benchFrames(arguments.subspan(1));
     GridSize size{.cols = 80, .rows = 25};
     std::int64_t piece = 64 << 10;
     OptionReader reader(arguments);
@@ -121,7 +123,8 @@ int run(Arguments arguments) {
 } // namespace
 
 const Command bench{
-    "bench", "[--paint [--font NAME] [--points P] [--scale S]] [--size COLSxROWS] [--piece BYTES] FILE...",
+    "bench",
+    "[--frames | --paint [--font NAME] [--points P] [--scale S]] [--size COLSxROWS] [--piece BYTES] FILE...",
     run};
 
 } // namespace vt

@@ -6,7 +6,6 @@
 #include "tools/vt/ViewStage.h"
 #include "tools/vt/WorkedTime.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <vector>
@@ -16,12 +15,6 @@ namespace vt {
 namespace {
 
 using namespace cobaltine;
-
-double middle(std::vector<double>& times) {
-    const auto found = times.begin() + static_cast<std::ptrdiff_t>(times.size() / 2);
-    std::ranges::nth_element(times, found);
-    return *found;
-}
 
 /// Prepares a frame, and returns what painting it took.
 double paintedSeconds(ViewStage& stage, TerminalPicture& picture, bool isWhole) {

@@ -16,7 +16,7 @@ using namespace cobaltine;
 
 /// Prepares the frames that are due and paints them, as a window does.
 void paint(ViewStage& stage, TerminalPicture& picture, bool hasFocus) {
-    const auto frame = stage.owner.prepare(*stage.owner.mailbox.takeRequest(stage.view));
+    const auto frame = stage.owner.prepare(*stage.owner.mailbox.takeRequest(stage.capture()));
     stage.owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
         picture.paint(snapshot, frame ? frame->region : std::nullopt);
         picture.paintCaret(snapshot,

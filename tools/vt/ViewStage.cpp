@@ -19,21 +19,28 @@ std::pair<std::string_view, std::string_view> divided(std::string_view text, cha
     return {text.substr(0, at), text.substr(at + 1)};
 }
 
+double parseDecimal(std::string_view text, double lowest, double highest) {
+    double number = 0;
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
+    if (error != std::errc() || end != text.end() || !(number >= lowest && number <= highest))
+        throw BadArguments("'" + std::string(text) + "' is no number from " + std::to_string(int(lowest)) +
+                           " to " + std::to_string(int(highest)));
+    return number;
+}
+
+BidiHostPolicy parsePolicy(std::string_view text) {
+    if (text == "respectTerminal") return BidiHostPolicy::respectTerminal;
+    if (text == "legacyLeftToRight") return BidiHostPolicy::legacyLeftToRight;
+    throw BadArguments("no policy '" + std::string(text) + "'");
+}
+
+} // namespace
+
 bool parseBool(std::string_view text) {
     if (text != "true" && text != "false")
         throw BadArguments("'" + std::string(text) + "' is neither true nor false");
     return text == "true";
 }
-
-double parseFraction(std::string_view text) {
-    double number = 0;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
-    if (error != std::errc() || end != text.end() || !(number >= 0 && number <= 1))
-        throw BadArguments("'" + std::string(text) + "' is no number from 0 to 1");
-    return number;
-}
-
-} // namespace
 
 ViewStage::ViewStage(const TerminalOptions& options, FrameViewState viewState)
     : view(std::move(viewState)),
@@ -106,6 +113,31 @@ void ViewStage::scrollBack(std::int64_t rows) {
     terminal_->userScrolling = buffer.yDisp() != buffer.yBase();
 }
 
+/// All matches of a term, however long the search takes.
+void ViewStage::highlight(std::string_view term) {
+    const std::lock_guard lock(terminal_->terminalLock);
+    search_->engine().visibleMatchTimeLimit = std::chrono::hours(1);
+    search_->highlightPatterns[SearchHighlightOwner::host] = {.term = std::string(term), .options = {}};
+    view.highlightsAllSearchMatches = !term.empty();
+}
+
+FrameViewState ViewStage::capture() {
+    FrameViewState captured = view;
+    FrameAppearance& appearance = captured.appearance;
+    const std::lock_guard lock(terminal_->terminalLock);
+    const TerminalColors& colors = terminal_->colors;
+    if (colors.foregroundOverride)
+        appearance.effectiveForegroundColor = colors.foregroundOverride->program.platformColor();
+    if (colors.backgroundOverride)
+        appearance.effectiveBackgroundColor = colors.backgroundOverride->program.platformColor();
+    if (terminal_->modes.reverseColors)
+        std::swap(appearance.effectiveForegroundColor, appearance.effectiveBackgroundColor);
+    appearance.caretColor =
+        colors.cursor ? colors.cursor->platformColor() : appearance.effectiveForegroundColor;
+    appearance.caretTextColor = appearance.effectiveBackgroundColor;
+    return captured;
+}
+
 void ViewStage::setView(std::string_view setting) {
     const auto [name, value] = divided(setting, '=');
     if (name == "useBrightColors")
@@ -117,7 +149,13 @@ void ViewStage::setView(std::string_view setting) {
     else if (name == "translucentCellBackgrounds")
         view.translucentCellBackgrounds = parseBool(value);
     else if (name == "backgroundOpacity")
-        view.appearance.effectiveBackgroundColor.alpha = parseFraction(value);
+        view.appearance.effectiveBackgroundColor.alpha = parseDecimal(value, 0, 1);
+    else if (name == "minimumContrastRatio")
+        view.minimumContrastRatio = parseDecimal(value, 0, 21);
+    else if (name == "bidiHostPolicy")
+        view.bidiHostPolicy = parsePolicy(value);
+    else if (name == "highlight")
+        highlight(value);
     else
         throw BadArguments("a view has no '" + std::string(name) + "'");
 }

@@ -11,6 +11,9 @@
 
 namespace vt {
 
+/// Reads "true" or "false".
+bool parseBool(std::string_view text);
+
 /// A terminal as a view has it, white on black, that performs steps.
 class ViewStage {
   public:
@@ -20,6 +23,8 @@ class ViewStage {
     void feed(std::string_view text);
     /// Puts another letter into the middle of the screen, behind the program's back.
     void changeLetter();
+    /// The view's settings, in the colours that the program chose.
+    cobaltine::FrameViewState capture();
 
     cobaltine::TerminalRenderOwner owner;
     cobaltine::FrameViewState view;
@@ -27,6 +32,7 @@ class ViewStage {
   private:
     void scrollBack(std::int64_t rows);
     void setView(std::string_view setting);
+    void highlight(std::string_view term);
 
     Listening<cobaltine::TerminalDelegate> program_;
     std::shared_ptr<cobaltine::Terminal> terminal_;

@@ -1,6 +1,7 @@
 #include "platform/Log.h"
 #include "tools/vt/Bench.h"
 #include "tools/vt/Command.h"
+#include "tools/vt/Frame.h"
 #include "tools/vt/Keys.h"
 #include "tools/vt/Link.h"
 #include "tools/vt/Picture.h"
@@ -22,7 +23,7 @@ using vt::Command;
 
 /// Each command stands in a file of its own.
 const std::vector<Command> commands{
-    vt::bench, vt::keys, vt::link, vt::pictureCommand, vt::run, vt::screen, vt::sheet,
+    vt::bench,  vt::frame, vt::keys, vt::link, vt::pictureCommand, vt::run, vt::screen, vt::sheet,
 #ifdef VT_WINDOW
     vt::window,
 #endif

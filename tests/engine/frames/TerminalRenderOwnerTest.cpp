@@ -1,3 +1,5 @@
+#include "engine/frames/TerminalRenderSession.h"
+#include "platform/testing/AllocationCounter.h"
 #include "tests/engine/frames/FrameFixture.h"
 
 #include <functional>
@@ -81,6 +83,18 @@ TEST(TerminalRenderOwner, RepaintsWhatLooksDifferent) {
         const std::optional<PreparedFrame> frame = framed.frame();
         ASSERT_TRUE(frame) << step.name;
         EXPECT_EQ(framed.touchedRows(frame->region), step.region) << step.name;
+    }
+}
+
+TEST(TerminalRenderSession, AllocatesNothingForAFrameWithoutNews) {
+    FramedTerminal framed;
+    TerminalRenderSession session(framed.terminal, framed.selection, framed.search);
+    const FramePreparationRequest request{.viewState = framed.view, .pendingSize = {}};
+    for (int i = 0; i < 3; ++i) {
+        framed.feed("x");
+        const std::uint64_t before = platform::AllocationCounter::thisThread();
+        session.prepare(request, framed.owner.mailbox);
+        if (i == 2) EXPECT_EQ(platform::AllocationCounter::thisThread() - before, 0U);
     }
 }
 
