@@ -334,6 +334,7 @@ void FrameDriver::setOnVisibilityChanged(std::function<void(bool isVisible)> onV
 }
 
 void FrameDriver::attach(std::shared_ptr<FrameWindow> window) {
+    CHECK(state_->signal->queue->isCurrent());
     const std::shared_ptr<State> state = state_;
     state->attach(std::move(window));
 }
@@ -351,6 +352,7 @@ bool FrameDriver::isVisibilitySuspended() const {
 }
 
 void FrameDriver::drainPendingEvents() {
+    CHECK(state_->signal->queue->isCurrent());
     const std::shared_ptr<State> state = state_;
     state->drainPendingEvents();
 }

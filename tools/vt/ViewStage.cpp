@@ -4,6 +4,7 @@
 #include "tools/vt/Selecting.h"
 
 #include <charconv>
+#include <thread>
 #include <utility>
 
 namespace vt {
@@ -71,6 +72,8 @@ void ViewStage::perform(std::string_view step) {
         owner.mailbox.state.withLock([&](auto& state) {
             state.pendingSize = FrameTerminalSize{.cols = size.cols, .rows = size.rows};
         });
+    } else if (name == "wait") {
+        std::this_thread::sleep_for(std::chrono::milliseconds(parseNumber(value, 0, 1 << 30)));
     } else if (name == "view") {
         setView(value);
     } else {

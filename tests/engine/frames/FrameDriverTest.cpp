@@ -196,6 +196,22 @@ TEST_F(FrameDriverTest, OutlivesTheCallThatEndsIt) {
     EXPECT_EQ(kept.use_count(), 1);
 }
 
+TEST(FrameDriver, TakesBeatsFromAThreadOfTheClock) {
+    setenv("COBALTINE_FORCE_CVDISPLAYLINK", "1", 1);
+    const auto queue = std::make_shared<platform::ManualQueue>();
+    const auto signal = std::make_shared<FrameDriverSignal>(queue);
+    FrameDriver driver(signal);
+    unsetenv("COBALTINE_FORCE_CVDISPLAYLINK");
+    int frames = 0;
+    driver.setOnTick([&] {
+        if (++frames < 3) signal->signal(FrameEvent::dirty);
+    });
+    driver.attach(std::make_shared<ManualWindow>());
+    signal->signal(FrameEvent::dirty);
+    EXPECT_TRUE(queue->turnUntil([&] { return frames == 3 && !driver.isRunning(); }));
+    EXPECT_GE(driver.counters().deliveries, 8) << "each beat comes as an event of its own";
+}
+
 TEST(TimerFrameClock, DropsBeatsThatComeTooLate) {
     const auto queue = std::make_shared<platform::ManualQueue>();
     const std::shared_ptr<FrameClock> clock = makeTimerFrameClock(queue);
