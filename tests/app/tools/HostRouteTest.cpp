@@ -3,6 +3,7 @@
 #include "platform/HelperProgram.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 using namespace tidewell;
 using namespace std::chrono_literals;
@@ -41,7 +42,17 @@ TEST(HostRoute, givesTheCommandForAnyShell) {
 TEST(HostRoute, noServerRunsAnythingInTheShell) {
     const std::string evil = R"($(echo A)`echo B`"; echo C; 'echo D' \' ; echo E # ~ * ${HOME} !! \\)";
     const std::string line = sshCommandLine({.hostname = evil}, {});
-    const auto result = platform::HelperProgram::run(
-        {"/bin/sh", {"-c", "ssh() { printf '<%s>' \"$@\"; }; " + line}, {"PATH=/usr/bin:/bin"}}, 20s);
-    EXPECT_EQ(result.output, "<" + evil + ">") << line;
+    const std::string posix = "ssh() { printf '<%s>' \"$@\"; }; ";
+    const std::pair<const char*, std::string> shells[] = {
+        {"/bin/sh", posix},
+        {"/bin/bash", posix},
+        {"/bin/zsh", posix},
+        {"/usr/bin/fish", "function ssh; printf '<%s>' $argv; end; "},
+    };
+    for (const auto& [shell, start] : shells) {
+        if (access(shell, X_OK) != 0) continue;
+        const auto result = platform::HelperProgram::run(
+            {shell, {"-c", start + line}, {"PATH=/usr/bin:/bin", "HOME=/"}}, 20s);
+        EXPECT_EQ(result.output, "<" + evil + ">") << shell << " " << line;
+    }
 }
