@@ -99,6 +99,7 @@ void TerminalView::Parts::takeInput(Bytes bytes) {
     if (!ownerRegistersInput) renderOwner->scanUserInput(bytes);
     view.ensureCaretIsVisible();
     frames.caret.inputCame();
+    output->inputCame();
     if (owner) owner->send(view, bytes);
 }
 

@@ -2,7 +2,17 @@
 
 #include "engine/model/Profiling.h"
 
+#include <algorithm>
+
 namespace cobaltine {
+
+namespace {
+
+/// With an echo behind a flood, a period of the screen is long.
+constexpr platform::Duration hurry = std::chrono::milliseconds(20);
+constexpr platform::Duration hurriedPeriod = std::chrono::milliseconds(2);
+
+} // namespace
 
 void ViewOutput::feed(Bytes bytes) {
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::ioParse);
@@ -16,7 +26,15 @@ void ViewOutput::feed(Bytes bytes) {
 }
 
 void ViewOutput::frameBegins(platform::Duration period) {
-    nextFrame_.store(platform::Clock::now() + period, std::memory_order_relaxed);
+    const platform::Instant now = platform::Clock::now();
+    const platform::Duration pause = now < hurryUntil_ ? std::min(period, hurriedPeriod) : period;
+    nextFrame_.store(now + pause, std::memory_order_relaxed);
+}
+
+void ViewOutput::inputCame() {
+    const platform::Instant now = platform::Clock::now();
+    hurryUntil_ = now + hurry;
+    nextFrame_.store(now, std::memory_order_relaxed);
 }
 
 } // namespace cobaltine

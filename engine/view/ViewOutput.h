@@ -18,11 +18,14 @@ class ViewOutput {
     void feed(Bytes bytes);
     /// A frame is being shown. The next one comes a period later, or at once when nothing happens until then.
     void frameBegins(platform::Duration period);
+    /// The user waits to see what comes of a key: for a moment a flood gets more frames.
+    void inputCame();
 
   private:
     const std::shared_ptr<TerminalRenderOwner> owner_;
     const std::shared_ptr<FrameDriverSignal> frames_;
     std::atomic<platform::Instant> nextFrame_{platform::Instant::min()};
+    platform::Instant hurryUntil_{}; ///< on the main thread
 };
 
 } // namespace cobaltine

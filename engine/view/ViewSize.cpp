@@ -24,9 +24,10 @@ void ViewSize::setLineSpacing(double spacing) {
 
 void ViewSize::resized(QSize size) {
     const platform::Instant now = platform::Clock::now();
-    const bool isLive = now - std::exchange(lastResize_, now) < dragPause;
-    if (geometry_.scale != parts_.view.devicePixelRatioF()) measure();
-    if (isLive) {
+    const bool isDragged = now - std::exchange(lastResize_, now) < dragPause;
+    const bool hasNewScale = geometry_.scale != parts_.view.devicePixelRatioF();
+    if (hasNewScale) measure();
+    if (isDragged && !hasNewScale) {
         queue(size);
     } else {
         process(size);
