@@ -1,0 +1,205 @@
+#include "engine/view/TerminalView.h"
+
+#include "engine/selection/SelectionService.h"
+#include "engine/terminal/Terminal.h"
+#include "engine/view/TerminalViewParts.h"
+#include "tests/engine/view/EventLoop.h"
+
+#include <QImage>
+#include <QVBoxLayout>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace cobaltine {
+namespace {
+
+/// Takes down what it hears, each call in a few words.
+struct Owner : TerminalViewDelegate {
+    std::vector<std::string> heard;
+    std::string sent;
+
+    void sizeChanged(TerminalView&, std::int64_t cols, std::int64_t rows) override {
+        heard.push_back("size " + std::to_string(cols) + "x" + std::to_string(rows));
+    }
+    void setTerminalTitle(TerminalView&, std::string_view title) override {
+        heard.push_back("title " + std::string(title));
+    }
+    void hostCurrentDirectoryUpdate(TerminalView&, const std::optional<std::string>& directory) override {
+        heard.push_back("directory " + directory.value_or("-"));
+    }
+    void send(TerminalView&, Bytes data) override { sent.append(data.begin(), data.end()); }
+    void scrolled(TerminalView&, double) override {}
+    void rangeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
+    void bell(TerminalView&) override { heard.push_back("bell"); }
+
+    bool has(const std::string& words) const { return std::ranges::find(heard, words) != heard.end(); }
+};
+
+struct Screen {
+    TerminalView view;
+    Owner owner;
+
+    explicit Screen(TerminalOptions options = {}) : view({.terminal = std::move(options)}) {
+        view.setTerminalDelegate(&owner);
+    }
+    void press(Qt::Key key, const char* text, Qt::KeyboardModifiers modifiers = {}) {
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, modifiers, QString::fromUtf8(text));
+            QCoreApplication::sendEvent(&view, &event);
+        }
+    }
+    template <typename Body>
+    auto locked(Body body) {
+        return view.parts().locked("test", body);
+    }
+};
+
+TEST(TerminalView, sendsKeysAsTheProgramWantsThem) {
+    struct Case {
+        const char* modes;
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        const char* text;
+        std::string bytes;
+    };
+    const Case cases[] = {
+        {"", Qt::Key_A, {}, "a", "a"},
+        {"", Qt::Key_C, Qt::ControlModifier, "с", "\x03"}, // under a Russian layout alone
+        {"", Qt::Key_B, Qt::AltModifier, "b", "\033b"},
+        {"", Qt::Key_Tab, {}, "\t", "\t"},
+        {"", Qt::Key_Backtab, Qt::ShiftModifier, "", "\033[Z"},
+        {"", Qt::Key_Backspace, {}, "\b", "\x7f"},
+        {"", Qt::Key_Delete, {}, "\x7f", "\033[3~"},
+        {"", Qt::Key_Up, {}, "", "\033[A"},
+        {"\033[?1h", Qt::Key_Up, {}, "", "\033OA"},
+        {"\033[?1049h", Qt::Key_PageUp, {}, "", "\033[5~"},
+        {"\033[>1u", Qt::Key_I, Qt::ControlModifier, "\t", "\033[105;5u"},
+    };
+    for (const Case& each : cases) {
+        Screen screen;
+        screen.view.feed(each.modes);
+        screen.press(each.key, each.text, each.modifiers);
+        EXPECT_EQ(screen.owner.sent, each.bytes) << each.modes << " " << each.text;
+    }
+}
+
+TEST(TerminalView, typingHidesTheSelectionAndComesBackToTheCaret) {
+    Screen screen;
+    for (int line = 0; line < 100; ++line) screen.view.feed("line\r\n");
+    screen.view.scrollTo(3);
+    EXPECT_LT(screen.view.scrollPosition(), 0.1);
+    screen.locked([&](Terminal&) { screen.view.selection().selectAll(); });
+    screen.press(Qt::Key_X, "x");
+    EXPECT_EQ(screen.view.scrollPosition(), 1);
+    EXPECT_FALSE(screen.locked([&](Terminal&) { return screen.view.selection().isActive(); }));
+    screen.press(Qt::Key_PageUp, "");
+    EXPECT_LT(screen.view.scrollPosition(), 1);
+    EXPECT_EQ(screen.owner.sent, "x");
+}
+
+TEST(TerminalView, leavesTheMenusTheirChords) {
+    const auto isClaimed = [](Qt::Key key, Qt::KeyboardModifiers modifiers) {
+        Screen screen;
+        QKeyEvent event(QEvent::ShortcutOverride, key, modifiers);
+        event.ignore();
+        QCoreApplication::sendEvent(&screen.view, &event);
+        return event.isAccepted();
+    };
+    EXPECT_TRUE(isClaimed(Qt::Key_F, Qt::AltModifier));
+    EXPECT_TRUE(isClaimed(Qt::Key_W, Qt::ControlModifier));
+    EXPECT_TRUE(isClaimed(Qt::Key_A, Qt::ShiftModifier));
+    EXPECT_FALSE(isClaimed(Qt::Key_C, Qt::ControlModifier | Qt::ShiftModifier));
+    EXPECT_FALSE(isClaimed(Qt::Key_Q, Qt::MetaModifier));
+}
+
+TEST(TerminalView, tellsProgramsOfTheFocusButNotOfMenus) {
+    Screen screen;
+    screen.view.feed("\033[?1004h");
+    const auto focus = [&](QEvent::Type type, Qt::FocusReason reason) {
+        QFocusEvent event(type, reason);
+        QCoreApplication::sendEvent(&screen.view, &event);
+    };
+    focus(QEvent::FocusIn, Qt::MouseFocusReason);
+    focus(QEvent::FocusOut, Qt::PopupFocusReason);
+    focus(QEvent::FocusIn, Qt::PopupFocusReason);
+    focus(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+    focus(QEvent::FocusOut, Qt::OtherFocusReason);
+    EXPECT_TRUE(runUntil([&] { return screen.owner.sent.size() >= 9; }));
+    EXPECT_EQ(screen.owner.sent, "\033[O\033[I\033[O") << "first the present state, then its changes";
+}
+
+TEST(TerminalView, tellsItsOwnerWhatTheTerminalSays) {
+    Screen screen;
+    std::thread([&] {
+        screen.view.feed("\033]2;first\a\033]2;second\a\a\033[c");
+        screen.view.feed("\033]2;" + std::string(5'000'000, 'x') + "\a");
+    }).join();
+    EXPECT_TRUE(screen.owner.heard.empty()) << "it was called on another thread";
+    EXPECT_TRUE(runUntil([&] { return screen.owner.has("title " + std::string(1000, 'x')); }));
+    EXPECT_TRUE(screen.owner.has("title first"));
+    EXPECT_TRUE(screen.owner.has("title second"));
+    EXPECT_TRUE(screen.owner.has("bell"));
+    EXPECT_TRUE(screen.owner.sent.starts_with("\033[?"));
+}
+
+TEST(TerminalView, makesItsTerminalAsLargeAsItself) {
+    Screen screen({.cols = 100, .rows = 40});
+    EXPECT_EQ(screen.view.terminalDimensions(), (FrameTerminalSize{100, 40}));
+    screen.view.resize(screen.view.sizeFor(90, 30).toSize());
+    screen.view.show();
+    EXPECT_EQ(screen.view.terminalDimensions(), (FrameTerminalSize{90, 30}));
+    EXPECT_TRUE(screen.owner.has("size 90x30"));
+
+    // A dragged edge: the terminal follows with the frames.
+    for (int cols = 90; cols <= 100; ++cols) screen.view.resize(screen.view.sizeFor(cols, 31).toSize());
+    EXPECT_TRUE(runUntil([&] { return screen.owner.has("size 100x31"); }));
+    EXPECT_EQ(screen.view.terminalDimensions(), (FrameTerminalSize{100, 31}));
+
+    screen.owner.heard.clear();
+    for (int width = 7; width > 2; --width) screen.view.parts().size.process({width, 100});
+    EXPECT_EQ(screen.owner.heard.size(), 1) << "narrower than a cell, and yet unchanged";
+}
+
+int inkIn(const QImage& image) {
+    int ink = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x) ink += qGray(image.pixel(x, y)) > 128;
+    return ink;
+}
+
+TEST(TerminalView, showsItsTextAgainAfterItWasHidden) {
+    Screen screen;
+    screen.view.resize(400, 200);
+    screen.view.show();
+    screen.view.feed("\033[?25l");
+    EXPECT_TRUE(runUntil([&] { return inkIn(screen.view.grab().toImage()) == 0; }));
+    screen.view.feed("hello");
+    EXPECT_TRUE(runUntil([&] { return inkIn(screen.view.grab().toImage()) > 0; }));
+    const QImage before = screen.view.grab().toImage();
+    screen.view.hide();
+    EXPECT_TRUE(screen.view.parts().frames.picture.isEmpty()) << "a hidden view keeps its pixels";
+    screen.view.feed("\r");
+    screen.view.show();
+    EXPECT_TRUE(runUntil([&] { return !screen.view.parts().frames.picture.isEmpty(); }));
+    EXPECT_EQ(screen.view.grab().toImage(), before);
+}
+
+TEST(TerminalView, outputMayStillComeWhenItGoes) {
+    for (int round = 0; round < 20; ++round) {
+        auto screen = std::make_unique<Screen>();
+        const std::shared_ptr<ViewOutput> output = screen->view.parts().output;
+        std::atomic<bool> isGone = false;
+        std::thread program([&] {
+            const std::string text = "\033]2;title\a\033[c\a text\r\n";
+            while (!isGone) output->feed({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+        });
+        QCoreApplication::processEvents();
+        screen.reset();
+        isGone = true;
+        program.join();
+        QCoreApplication::processEvents();
+    }
+}
+
+} // namespace
+} // namespace cobaltine

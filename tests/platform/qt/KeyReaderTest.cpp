@@ -1,0 +1,126 @@
+#include "platform/qt/KeyReader.h"
+
+#include "platform/qt/DeadKeys.h"
+
+#include <gtest/gtest.h>
+#include <xkbcommon/xkbcommon-keysyms.h>
+
+using namespace platform;
+
+namespace {
+
+/// A key by its place, as X11 has it, and by what Qt makes of it.
+struct Key {
+    std::uint32_t place;
+    Qt::Key key;
+    const char* text = "";
+    std::uint32_t symbol = 0;
+};
+
+constexpr Key letterA{38, Qt::Key_A, "a"};
+constexpr Key leftShift{50, Qt::Key_Shift};
+constexpr Key rightShift{62, Qt::Key_Shift};
+constexpr Key altWithShift{64, Qt::Key_Meta};
+constexpr Key altGr{108, Qt::Key_AltGr};
+constexpr Key capsLock{66, Qt::Key_CapsLock};
+constexpr Key capsLockAsEscape{66, Qt::Key_Escape, "\x1b"};
+constexpr Key escapeAsCapsLock{9, Qt::Key_CapsLock};
+constexpr Key backspace{22, Qt::Key_Backspace, "\b"};
+constexpr Key deleteKey{119, Qt::Key_Delete, "\x7f"};
+constexpr Key tabWithShift{23, Qt::Key_Backtab};
+constexpr Key keypadHome{79, Qt::Key_Home, "", XKB_KEY_KP_Home};
+constexpr Key keypad7{79, Qt::Key_7, "7", XKB_KEY_KP_7};
+
+constexpr std::uint32_t lockIsOn = 2; // in the state of an X event
+
+std::optional<KeyEvent> read(KeyReader& reader, QEvent::Type type, const Key& key,
+                             Qt::KeyboardModifiers modifiers = {}, std::uint32_t state = 0) {
+    return reader.read(
+        QKeyEvent(type, key.key, modifiers, key.place, key.symbol, state, QString::fromUtf8(key.text)));
+}
+
+constexpr auto press = QEvent::KeyPress;
+constexpr auto release = QEvent::KeyRelease;
+
+} // namespace
+
+TEST(KeyReader, aPressOfAKeyThatIsDownIsARepeat) {
+    KeyReader reader;
+    EXPECT_FALSE(read(reader, press, letterA)->isRepeat);
+    EXPECT_TRUE(read(reader, press, letterA)->isRepeat);
+    EXPECT_EQ(read(reader, release, letterA)->type, KeyEvent::Type::up);
+    EXPECT_FALSE(read(reader, release, letterA)) << "its press never came";
+    EXPECT_FALSE(read(reader, press, letterA)->isRepeat);
+    reader.releaseAll();
+    EXPECT_FALSE(read(reader, release, letterA)) << "it went down in another window";
+}
+
+TEST(KeyReader, countsTheModifierKeysThatAreHeld) {
+    KeyReader reader;
+    const KeyModifiers left{KeyModifier::shift, KeyModifier::leftShift};
+    const KeyModifiers right{KeyModifier::shift, KeyModifier::rightShift};
+    EXPECT_EQ(read(reader, press, leftShift)->modifiers, left);
+    EXPECT_EQ(read(reader, press, rightShift, Qt::ShiftModifier)->modifiers, left | right);
+    // Qt thinks that no Shift is held any more.
+    const auto event = read(reader, release, leftShift);
+    EXPECT_EQ(event->type, KeyEvent::Type::flagsChanged);
+    EXPECT_EQ(event->code, KeyCode::leftShift);
+    EXPECT_EQ(event->modifiers, right);
+    EXPECT_EQ(read(reader, press, letterA, Qt::ShiftModifier)->modifiers, right);
+    EXPECT_EQ(read(reader, release, rightShift, Qt::ShiftModifier)->modifiers, KeyModifiers());
+}
+
+TEST(KeyReader, capsLockSwitchesOnAtItsPressAndOffAtItsRelease) {
+    KeyReader reader;
+    EXPECT_EQ(read(reader, press, capsLock)->modifiers, KeyModifier::capsLock);
+    EXPECT_FALSE(read(reader, release, capsLock, {}, lockIsOn));
+    EXPECT_EQ(read(reader, press, letterA, {}, lockIsOn)->modifiers, KeyModifier::capsLock);
+    EXPECT_FALSE(read(reader, press, capsLock, {}, lockIsOn));
+    EXPECT_EQ(read(reader, release, capsLock, {}, lockIsOn)->modifiers, KeyModifiers());
+}
+
+TEST(KeyReader, namesKeysByWhatTheyDo) {
+    struct Case {
+        const char* name;
+        Key key;
+        KeyCode code;
+        std::string text;
+    };
+    const Case cases[] = {
+        {"a letter", letterA, KeyCode::a, "a"},
+        {"backspace", backspace, KeyCode::backspace, "\x7f"},
+        {"delete", deleteKey, KeyCode{128 + 111}, "\uF728"},
+        {"Tab with Shift", tabWithShift, KeyCode::tab, "\t"},
+        {"Caps Lock that is Escape", capsLockAsEscape, KeyCode::escape, "\x1b"},
+        {"a digit of the keypad", keypad7, KeyCode::keypad7, "7"},
+        {"the same key when it navigates", keypadHome, KeyCode{128 + 71}, "\uF729"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        KeyReader reader;
+        const auto event = read(reader, press, each.key);
+        EXPECT_EQ(event->code, each.code);
+        EXPECT_EQ(event->characters, each.text);
+        EXPECT_EQ(event->plainCharacters, each.text);
+    }
+    KeyReader reader;
+    EXPECT_FALSE(read(reader, press, altGr));
+    EXPECT_EQ(read(reader, press, escapeAsCapsLock)->code, KeyCode::capsLock);
+    EXPECT_EQ(read(reader, press, altWithShift, Qt::ShiftModifier | Qt::AltModifier)->code,
+              KeyCode::leftOption);
+}
+
+TEST(DeadKeys, makeOneCharacterOfSeveralKeys) {
+    using Answer = DeadKeys::Answer;
+    DeadKeys keys;
+    EXPECT_EQ(keys.press(XKB_KEY_e), Answer::none);
+    EXPECT_EQ(keys.press(XKB_KEY_dead_acute), Answer::waiting);
+    EXPECT_EQ(keys.press(XKB_KEY_Shift_L), Answer::none);
+    EXPECT_EQ(keys.press(XKB_KEY_E), Answer::text);
+    EXPECT_EQ(keys.text(), "É");
+    EXPECT_EQ(keys.press(XKB_KEY_dead_acute), Answer::waiting);
+    EXPECT_EQ(keys.press(XKB_KEY_x), Answer::none);
+    EXPECT_EQ(keys.press(XKB_KEY_dead_acute), Answer::waiting);
+    keys.reset();
+    EXPECT_EQ(keys.press(XKB_KEY_e), Answer::none);
+}
