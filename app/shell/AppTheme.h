@@ -47,6 +47,7 @@ inline constexpr int control = 36; ///< button and field
 inline constexpr int icon = 20;
 inline constexpr int menuBar = 28;
 inline constexpr int header = 64;
+inline constexpr int ringRoom = 4; ///< of the header, so that the ring around the first card is whole
 inline constexpr int sidebar = 232;
 inline constexpr int panelRadius = 14;
 inline constexpr int cardRadius = 10;

@@ -69,7 +69,7 @@ void CardGrid::setGroups(std::vector<Group> groups) {
 void CardGrid::place() {
     const int room = width() - 2 * side;
     const int columns = std::max(1, (room + gap) / (HostCard::minimumWidth + gap));
-    int top = 0;
+    int top = size::ringRoom;
     for (const Section& section : sections_) {
         const bool hasHeading = !section.name->text().isEmpty();
         section.name->setVisible(hasHeading);

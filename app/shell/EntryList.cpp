@@ -82,7 +82,7 @@ class EntryList::Entry final : public QAbstractButton {
 EntryList::EntryList(Look look, Requests requests)
     : look_(std::move(look)), requests_(std::move(requests)), column_(new QVBoxLayout) {
     auto* page = new QVBoxLayout(this);
-    page->setContentsMargins(24, 0, 24, 24);
+    page->setContentsMargins(24, size::ringRoom, 24, 24);
     column_->setSpacing(0);
     page->addLayout(column_);
     page->addStretch();

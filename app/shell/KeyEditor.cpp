@@ -65,7 +65,7 @@ QCoro::Task<> KeyEditor::generate() {
     publicKey_->setText(QString::fromStdString(pair->publicKey));
     publicKey_->setCursorPosition(0);
     passphrase_->clear();
-    if (name_->text().isEmpty()) name_->setFocus(Qt::OtherFocusReason);
+    (name_->text().isEmpty() ? static_cast<QWidget*>(name_) : save_)->setFocus(Qt::OtherFocusReason);
 }
 
 SSHKeyEntry KeyEditor::edited() const {

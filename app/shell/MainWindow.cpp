@@ -6,6 +6,7 @@
 #include "app/shell/SnippetsPage.h"
 #include "app/tools/Wording.h"
 #include "app/vault/VaultSettings.h"
+#include "engine/model/CobaltineBuildInfo.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -17,6 +18,18 @@ namespace tidewell {
 namespace {
 
 using Phase = VaultStore::Phase;
+
+class About final : public Panel {
+  public:
+    About() : Panel(QStringLiteral("Tidewell"), 440) {
+        const QString version = QString::fromUtf8(cobaltine::CobaltineBuildInfo::version);
+        for (const QString& line :
+             {tr("SSH-клиент с хранилищем серверов, ключей и сниппетов."), tr("Версия %1").arg(version)})
+            content().addWidget(new Label(line, TextSize::body, &ThemeColors::text2));
+        content().addSpacing(20);
+        setMain(tr("Готово"));
+    }
+};
 
 /// What is lost with the copy on this machine.
 QString lossOf(const std::optional<LocalFile>& local) {
@@ -126,13 +139,7 @@ void MainWindow::addMenus() {
         session.addAction(workspace_->terminal().action(entry.command));
 
     QMenu& help = *menuBar()->addMenu(tr("Справка"));
-    help.addAction(tr("О программе"), this, [this] {
-        questions_->open(
-            std::make_unique<Question>(QStringLiteral("Tidewell"),
-                                       tr("SSH-клиент с хранилищем серверов, ключей и сниппетов.\nВерсия %1")
-                                           .arg(QApplication::applicationVersion()),
-                                       tr("Готово"), nullptr));
-    });
+    help.addAction(tr("О программе"), this, [this] { questions_->open(std::make_unique<About>()); });
     menusOfTheVault_ = {&view, &session};
 }
 
@@ -198,12 +205,12 @@ void MainWindow::closeEvent(QCloseEvent* event) {
     event->ignore();
     if (!questions_->isEmpty()) return;
     const std::string sessions = counted(connected, {"сеанс", "сеанса", "сеансов"});
-    questions_->open(std::make_unique<Question>(tr("Выйти из программы?"),
-                                                tr("Прервётся %1.").arg(QString::fromStdString(sessions)),
-                                                tr("Выйти"), [this] {
-                                                    mayQuit_ = true;
-                                                    close();
-                                                }));
+    questions_->open(std::make_unique<Question>(
+        tr("Выйти из программы?"), tr("Будет прервано: %1.").arg(QString::fromStdString(sessions)),
+        tr("Выйти"), [this] {
+            mayQuit_ = true;
+            close();
+        }));
 }
 
 } // namespace tidewell

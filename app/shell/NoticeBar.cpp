@@ -7,11 +7,17 @@
 
 namespace tidewell {
 
+namespace {
+
+constexpr int barHeight = 40;
+
+} // namespace
+
 NoticeBar::NoticeBar(VaultStore& store, UIState& ui)
     : store_(store), ui_(ui), text_(new Label({}, TextSize::body, &ThemeColors::text1)) {
-    setFixedHeight(40);
+    setFixedHeight(size::ringRoom + barHeight + 8);
     auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(54, 0, 18, 0);
+    row->setContentsMargins(54, size::ringRoom, 18, 8);
     row->addWidget(text_, 1);
     auto* close = new Button(Icon::close, tr("Закрыть"));
     row->addWidget(close);
@@ -37,10 +43,11 @@ void NoticeBar::update() {
 void NoticeBar::paintEvent(QPaintEvent*) {
     const ThemeColors& colors = AppTheme::colors();
     QPainter painter(this);
-    painter.fillRect(rect(), colors.panel);
-    painter.fillRect(0, height() - 1, width(), 1, colors.line);
+    const int top = size::ringRoom;
+    painter.fillRect(0, top, width(), barHeight, colors.panel);
+    painter.fillRect(0, top + barHeight - 1, width(), 1, colors.line);
     const bool isError = store_.lastError().has_value();
-    paintIcon(painter, isError ? Icon::caution : Icon::check, {24, 10, 20, 20},
+    paintIcon(painter, isError ? Icon::caution : Icon::check, {24, top + 10.0, 20, 20},
               isError ? colors.danger : colors.success);
 }
 

@@ -8,8 +8,8 @@
 namespace tidewell {
 
 PageHeader::PageHeader(const QString& title, UIState& ui) : row_(new QHBoxLayout(this)) {
-    setFixedHeight(size::header);
-    row_->setContentsMargins(24, 0, 24, 0);
+    setFixedHeight(size::header - size::ringRoom);
+    row_->setContentsMargins(24, size::ringRoom, 24, 0);
     row_->setSpacing(8);
     row_->addWidget(new Label(title, TextSize::title, Weight::bold, &ThemeColors::text1), 1);
     auto* search = new Button(Icon::search, tr("Найти сервер"));
