@@ -58,6 +58,7 @@ TabChip::TabChip(const platform::Uuid& tab, const QString& name, QWidget* parent
     setFocusPolicy(Qt::NoFocus);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     setCheckable(true);
+    setAutoExclusive(true);
     setAccessibleName(name);
 }
 

@@ -51,10 +51,7 @@ void TabStrip::refresh() {
         const TerminalSession& session = *sessions_.sessions()[i];
         if (i == chips_.size()) {
             auto* chip = new TabChip(session.id(), QString::fromStdString(session.name()), widget());
-            connect(chip, &QAbstractButton::clicked, this, [this, id = chip->id] {
-                sessions_.select(id);
-                refresh(); // the click has switched the chip
-            });
+            connect(chip, &QAbstractButton::clicked, this, [this, id = chip->id] { sessions_.select(id); });
             connect(&chip->cross(), &QAbstractButton::clicked, this,
                     [this, id = chip->id] { sessions_.close(id); });
             layout->insertWidget(static_cast<int>(i), chip);
