@@ -2,6 +2,7 @@
 
 #include "app/shell/ActivityWatch.h"
 #include "app/shell/ColorScheme.h"
+#include "app/shell/CommandKeys.h"
 #include "app/shell/MainWindow.h"
 #include "app/shell/OrderlyQuit.h"
 #include "app/shell/SingleInstance.h"
@@ -82,6 +83,7 @@ int runApp(int argc, char** argv) {
     QApplication::setApplicationDisplayName(QStringLiteral("Tidewell"));
     QApplication::setDesktopFileName(QStringLiteral("tidewell"));
     installTranslations();
+    const CommandKeys commandKeys;
     if (const auto test = InterfaceTest::ifAsked()) return show(test->surroundings(), nullptr, test.get());
 
     const Surroundings surroundings = Surroundings::ofThePerson();

@@ -257,4 +257,14 @@ KeyModifiers KeyReader::modifiers(const QKeyEvent& event, const Key& key) const 
     return result;
 }
 
+std::optional<QKeyCombination> chordByPlace(const QKeyEvent& event) {
+    if (event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z) return std::nullopt;
+    const auto place = static_cast<std::size_t>(codeOfPlace(event));
+    const char32_t character = place < charactersByPlace.size() ? charactersByPlace[place] : U' ';
+    if (character == U' ') return std::nullopt;
+    const bool isLetter = character >= U'a' && character <= U'z';
+    const auto key = static_cast<Qt::Key>(isLetter ? character - U'a' + Qt::Key_A : character);
+    return QKeyCombination(event.modifiers() & ~Qt::KeypadModifier, key);
+}
+
 } // namespace platform

@@ -34,4 +34,8 @@ class KeyReader {
     std::map<std::uint32_t, Held> held_; ///< by place, or by Qt's name where no place is known
 };
 
+/// The chord as it reads on a US keyboard, for commands whose letter or bracket the layout lacks. None for a
+/// key that types one of A to Z, and where the place of the key means nothing.
+std::optional<QKeyCombination> chordByPlace(const QKeyEvent& event);
+
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "app/sessions/TerminalPage.h"
 #include "app/shell/AppTheme.h"
+#include "app/shell/CommandKeys.h"
 #include "app/vault/InterfaceTest.h"
 #include "platform/qt/MainQueue.h"
 
@@ -37,6 +38,7 @@ int main(int argc, char** argv) {
         return 2;
     }
     QApplication application(argc, argv);
+    const CommandKeys commandKeys;
     const auto mainQueue = std::make_shared<platform::MainQueue>();
     platform::HttpClient http;
     platform::Settings settings(test->surroundings().settingsFile);

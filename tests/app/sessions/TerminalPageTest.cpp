@@ -1,10 +1,13 @@
 #include "app/sessions/TerminalPage.h"
 
 #include "app/sessions/SSHTerminalView.h"
+#include "app/shell/CommandKeys.h"
 #include "tests/app/vault/TestMachine.h"
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -128,4 +131,20 @@ TEST_F(TerminalPageTest, keepsTheVaultOpenWhileSomebodyTypes) {
     EXPECT_EQ(store.lastSessionInput(), platform::BootClock::time_point());
     sessions.sessions()[0]->view().send("x");
     EXPECT_GT(store.lastSessionInput(), platform::BootClock::time_point());
+}
+
+TEST_F(TerminalPageTest, findsItsCommandsByThePlaceOfTheirKeys) {
+    const CommandKeys commandKeys;
+    page.activateWindow();
+    waitUntil([&] { return page.isActiveWindow(); });
+    open("a");
+    open("b");
+    const auto press = [&](int key, quint32 scanCode) {
+        QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier | Qt::ShiftModifier, scanCode, 0, 0);
+        QApplication::sendEvent(&sessions.current()->view(), &event);
+    };
+    press(0x425, 34); // Х, where others have a bracket
+    EXPECT_THAT(chips(), ElementsAre("[a]", "b"));
+    press(0x426, 25); // Ц, where others have W
+    EXPECT_THAT(chips(), ElementsAre("[b]"));
 }

@@ -1,0 +1,50 @@
+#include "app/shell/CommandKeys.h"
+
+#include "platform/qt/KeyReader.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
+#include <algorithm>
+
+namespace tidewell {
+
+namespace {
+
+/// Where the user could choose the command by hand.
+bool isWithinReach(const QAction& action) {
+    return std::ranges::any_of(action.associatedObjects(), [](QObject* place) {
+        if (const auto* menu = qobject_cast<QMenu*>(place)) return menu->isEnabled();
+        const auto* widget = qobject_cast<QWidget*>(place);
+        return widget && widget->isVisible() && widget->isEnabled();
+    });
+}
+
+QAction* commandOf(const QWidget& window, const QKeySequence& keys) {
+    for (QAction* action : window.findChildren<QAction*>())
+        if (action->isEnabled() && action->shortcuts().contains(keys) && isWithinReach(*action))
+            return action;
+    return nullptr;
+}
+
+} // namespace
+
+CommandKeys::CommandKeys() {
+    qApp->installEventFilter(this);
+}
+
+/// A press comes here only when Qt has found no command for it.
+bool CommandKeys::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() != QEvent::KeyPress || !receiver->isWidgetType()) return false;
+    const auto& press = *static_cast<QKeyEvent*>(event);
+    const QWidget* window = QApplication::activeWindow();
+    if (!press.modifiers().testFlag(Qt::ControlModifier) || !window || QApplication::activePopupWidget())
+        return false;
+    const auto chord = platform::chordByPlace(press);
+    QAction* command = chord ? commandOf(*window, QKeySequence(*chord)) : nullptr;
+    if (command) command->trigger();
+    return command != nullptr;
+}
+
+} // namespace tidewell
