@@ -5,7 +5,6 @@
 #include "engine/terminal/Terminal.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
 namespace cobaltine {
@@ -15,27 +14,6 @@ namespace {
 bool showsSameImages(std::span<const TerminalImage> shown,
                      std::span<const std::shared_ptr<TerminalImage>> source) {
     return std::ranges::equal(shown, source, {}, {}, [](const auto& image) { return *image; });
-}
-
-/// Another number whenever a line of the paragraph changes, is replaced or leaves; 0 when all of it is shown
-/// as it is stored.
-std::uint64_t paragraphRevision(const Buffer& buffer, RowRange rows) {
-    const CircularBufferLineList& lines = buffer.lines();
-    bool isReordered = lines[rows.first].bidiState().fallbackDirection == BidiDirection::rightToLeft;
-    for (std::int64_t row = rows.first; row <= rows.last && !isReordered; ++row)
-        isReordered = lines[row].mayReadRightToLeft();
-    if (!isReordered) return 0;
-
-    std::uint64_t hash = static_cast<std::uint64_t>(buffer.cols());
-    const auto add = [&](std::uint64_t value) {
-        hash = (std::rotl(hash, 23) ^ value) * 0x9E3779B97F4A7C15;
-        hash ^= hash >> 32;
-    };
-    for (std::int64_t row = rows.first; row <= rows.last; ++row) {
-        add(lines[row].renderIdentity());
-        add(lines[row].generation());
-    }
-    return hash | 1;
 }
 
 /// Whether any cell of the first columns blinks.
@@ -87,16 +65,13 @@ bool SnapshotUpdate::copyLocked(Terminal& terminal, const FrameViewState& viewSt
     copyArena(*buffer.cellArena());
     copyStyle(terminal, viewState, selection);
     copyGeometry(terminal);
-    knownLayouts_.clear();
-    for (const auto& row : snapshot_->rows)
-        if (row->bidiLayout)
-            knownLayouts_.push_back({*row->sourceIdentity, row->bidiParagraphRevision, row->bidiLayout});
+    order_.remember(*snapshot_);
     matchRowCount(buffer);
     for (std::size_t i = 0; i < changes_.size(); ++i)
         changes_[i] =
             copyRow(*snapshot_->rows[i], buffer.lines()[snapshot_->firstRow + static_cast<std::int64_t>(i)]);
     copyKittyImages(terminal);
-    copyParagraphs(terminal, viewState.bidiHostPolicy);
+    order_.copyLocked(terminal, viewState.bidiHostPolicy, *snapshot_, changes_);
     findMatches(buffer, viewState.highlightsAllSearchMatches ? &search : nullptr);
     copyCursor(terminal);
     interval.end();
@@ -155,8 +130,8 @@ void SnapshotUpdate::matchRowCount(const Buffer& buffer) {
     changes_.resize(count);
 }
 
-auto SnapshotUpdate::copyRow(Row& row, const BufferLine& line) -> Change {
-    Change change;
+auto SnapshotUpdate::copyRow(Row& row, const BufferLine& line) -> SnapshotRowChange {
+    SnapshotRowChange change;
     if (row.sourceIdentity != line.renderIdentity() || row.sourceGeneration != line.generation()) {
         row.line.copySnapshot(line, arena_);
         row.sourceIdentity = line.renderIdentity();
@@ -181,52 +156,6 @@ void SnapshotUpdate::copyKittyImages(Terminal& terminal) {
         });
 }
 
-/// Whatever is wrapped over several rows is looked at once, and copied only where its order isn't known.
-void SnapshotUpdate::copyParagraphs(const Terminal& terminal, BidiHostPolicy policy) {
-    const Buffer& buffer = terminal.buffer();
-    const auto lineOf = [&](std::size_t index) -> const BufferLine& {
-        return buffer.lines()[snapshot_->firstRow + static_cast<std::int64_t>(index)];
-    };
-    const auto setsOwnOrder = [&](std::size_t index) {
-        return lineOf(index).bidiState().supportMode == BidiSupportMode::explicitOrder;
-    };
-    paragraphs_.clear();
-    for (std::size_t index = 0; index < changes_.size();) {
-        const std::int64_t row = snapshot_->firstRow + static_cast<std::int64_t>(index);
-        BidiParagraphRows paragraph{.rows = {row, row}};
-        std::size_t end = index + 1;
-        if (policy == BidiHostPolicy::respectTerminal && !setsOwnOrder(index)) {
-            paragraph = findBidiParagraph(buffer, row, terminal.options().maximumBidiParagraphRows);
-            while (end < changes_.size() && lineOf(end).isWrapped() && !setsOwnOrder(end)) ++end;
-        }
-        const bool isStored = policy == BidiHostPolicy::legacyLeftToRight || paragraph.isTooLong;
-        const std::uint64_t revision = isStored ? 0 : paragraphRevision(buffer, paragraph.rows);
-        std::optional<std::size_t> copy;
-        for (; index < end; ++index) {
-            if (followParagraph(index, revision)) continue;
-            if (!copy) copy = paragraphs_.copy(buffer, paragraph.rows);
-            changes_[index].waitsForParagraph = copy;
-        }
-    }
-}
-
-/// False when the row's order isn't known yet.
-bool SnapshotUpdate::followParagraph(std::size_t index, std::uint64_t revision) {
-    Row& row = *snapshot_->rows[index];
-    Change& change = changes_[index];
-    const bool isSame = std::exchange(row.bidiParagraphRevision, revision) == revision;
-    if (isSame && (revision == 0 || !change.isCopied)) return true;
-    change.isChanged = true;
-    row.bidiLayout.reset();
-    if (revision == 0) return true;
-    const auto known = std::ranges::find_if(knownLayouts_, [&](const KnownLayout& layout) {
-        return layout.line == row.sourceIdentity && layout.paragraphRevision == revision;
-    });
-    if (known == knownLayouts_.end()) return false;
-    row.bidiLayout = known->layout;
-    return true;
-}
-
 void SnapshotUpdate::findMatches(const Buffer& buffer, SearchService* search) {
     const CircularBufferLineList& lines = buffer.lines();
     const auto rowCount = std::ssize(changes_);
@@ -237,7 +166,7 @@ void SnapshotUpdate::findMatches(const Buffer& buffer, SearchService* search) {
         .rowCount = rowCount,
         .isCutThroughText = rowCount > 0 && (lines[snapshot_->firstRow].isWrapped() ||
                                              (below < lines.count() && lines[below].isWrapped()))};
-    auto found = matches_.update(search, window, std::ranges::any_of(changes_, &Change::isCopied));
+    auto found = matches_.update(search, window, std::ranges::any_of(changes_, &SnapshotRowChange::isCopied));
     if (!found) return;
     const auto matchesOf = [](const VisibleMatches::Rows& rows, std::size_t index) {
         return index < rows.size() ? std::span<const ColumnRange>(rows[index])
@@ -268,21 +197,14 @@ void SnapshotUpdate::copyCursor(const Terminal& terminal) {
 // ---- Without it
 
 void SnapshotUpdate::finish(const FrameViewState& viewState) {
-    layOutParagraphs();
+    order_.layOut(*arena_, *snapshot_);
+    placeCursor();
     buildContext(viewState);
     reviseRows();
 }
 
-void SnapshotUpdate::layOutParagraphs() {
-    std::optional<std::size_t> current;
-    for (std::size_t i = 0; i < changes_.size(); ++i) {
-        const std::optional<std::size_t> paragraph = changes_[i].waitsForParagraph;
-        if (!paragraph) continue;
-        if (current != paragraph) paragraphs_.read(*paragraph, *arena_);
-        current = paragraph;
-        snapshot_->rows[i]->bidiLayout =
-            paragraphs_.layout(snapshot_->firstRow + static_cast<std::int64_t>(i));
-    }
+/// To the column where its character is shown.
+void SnapshotUpdate::placeCursor() {
     std::optional<SnapshotCursor>& cursor = snapshot_->cursor;
     const Row* row = cursor ? snapshot_->row(cursor->absoluteRow) : nullptr;
     if (!row || !row->bidiLayout) return;
@@ -292,21 +214,11 @@ void SnapshotUpdate::layOutParagraphs() {
 }
 
 std::shared_ptr<const BidiRowLayout> SnapshotUpdate::rowLayout(Terminal& terminal, std::int64_t row) {
-    paragraphs_.clear();
     const bool isReordered = terminal.terminalLock.withLock([&] {
-        const Buffer& buffer = terminal.buffer();
-        if (row < 0 || row >= buffer.lines().count()) return false;
-        BidiParagraphRows paragraph{.rows = {row, row}};
-        if (buffer.lines()[row].bidiState().supportMode == BidiSupportMode::implicit)
-            paragraph = findBidiParagraph(buffer, row, terminal.options().maximumBidiParagraphRows);
-        if (paragraph.isTooLong || paragraphRevision(buffer, paragraph.rows) == 0) return false;
-        copyArena(*buffer.cellArena());
-        paragraphs_.copy(buffer, paragraph.rows);
-        return true;
+        copyArena(*terminal.buffer().cellArena());
+        return order_.copyRowLocked(terminal, row);
     });
-    if (!isReordered) return nullptr;
-    paragraphs_.read(0, *arena_);
-    return paragraphs_.layout(row);
+    return isReordered ? order_.rowLayout(*arena_, row) : nullptr;
 }
 
 void SnapshotUpdate::buildContext(const FrameViewState& viewState) {

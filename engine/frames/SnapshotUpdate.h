@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/frames/BidiParagraphs.h"
 #include "engine/frames/FrameViewState.h"
+#include "engine/frames/SnapshotOrder.h"
 #include "engine/frames/TerminalSnapshot.h"
 #include "engine/frames/VisibleMatches.h"
 
@@ -36,47 +36,31 @@ class SnapshotUpdate {
 
   private:
     using Row = TerminalSnapshot::Row;
-    /// What happened to a row of the view in this update.
-    struct Change {
-        bool isCopied = false;
-        std::optional<std::size_t> waitsForParagraph; ///< its number
-        bool isChanged = false;                       ///< in any way
-    };
 
     void copyArena(const CellArena& source);
     void copyStyle(Terminal& terminal, const FrameViewState& viewState,
                    const SnapshotSelectionState& selection);
     void copyGeometry(const Terminal& terminal);
     void matchRowCount(const Buffer& buffer);
-    Change copyRow(Row& row, const BufferLine& line);
+    SnapshotRowChange copyRow(Row& row, const BufferLine& line);
     void copyKittyImages(Terminal& terminal);
-    void copyParagraphs(const Terminal& terminal, BidiHostPolicy policy);
-    bool followParagraph(std::size_t index, std::uint64_t revision);
     void findMatches(const Buffer& buffer, SearchService* search);
     void copyCursor(const Terminal& terminal);
 
-    void layOutParagraphs();
+    void placeCursor();
     void buildContext(const FrameViewState& viewState);
     void reviseRows();
 
     const std::shared_ptr<TerminalSnapshot> snapshot_ = std::make_shared<TerminalSnapshot>();
     const std::shared_ptr<const TerminalSnapshot> readableSnapshot_ = snapshot_;
-    std::vector<Change> changes_; ///< for each row of the view
+    std::vector<SnapshotRowChange> changes_; ///< for each row of the view
     bool appearanceChanged_ = true;
     bool textBlinkChanged_ = false;
     std::int64_t firstRowOfImages_ = 0; ///< the top of the view when they were copied
     std::uint64_t lastRevision_ = 0;
 
     VisibleMatches matches_;
-    BidiParagraphs paragraphs_; ///< that wait to be laid out
-    /// The order of a line that was in view before, for the row where it is shown now.
-    struct KnownLayout {
-        BufferLine::RenderIdentity line = 0;
-        std::uint64_t paragraphRevision = 0;
-        std::shared_ptr<const BidiRowLayout> layout;
-    };
-    std::vector<KnownLayout> knownLayouts_;
-
+    SnapshotOrder order_;
     std::shared_ptr<CellArena> arena_; ///< what the rows' cells are packed against
     /// Rows that are out of view, to be used again. They keep their cells, but no images.
     std::vector<std::unique_ptr<Row>> rowPool_;
