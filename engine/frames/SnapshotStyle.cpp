@@ -1,7 +1,5 @@
 #include "engine/frames/SnapshotStyle.h"
 
-#include "engine/frames/SnapshotSelectionResolver.h"
-#include "engine/selection/SelectedColumns.h"
 #include "engine/selection/SelectionService.h"
 #include "engine/terminal/Terminal.h"
 
@@ -14,13 +12,6 @@ SnapshotSelectionState::SnapshotSelectionState(const SelectionService& selection
     end = selection.end();
     isBlock = selection.isBlock();
     isEndExact = selection.isEndExact();
-}
-
-std::optional<ColumnRange> SnapshotSelectionResolver::columns(std::int64_t row) const {
-    if (!selection.active) return {};
-    const auto& [active, start, end, isBlock, isEndExact] = selection;
-    return selectedColumns({.start = start, .end = end, .isBlock = isBlock, .isEndExact = isEndExact}, row,
-                           cols);
 }
 
 } // namespace cobaltine
