@@ -21,8 +21,8 @@ CaretColors colorsOn(const LineSegments& line, std::int64_t column, const Snapsh
     CaretColors colors{context.caretColor, context.caretTextColor};
     const auto segment = std::ranges::find_if(
         line.segments, [&](const ViewLineSegment& candidate) { return column < candidate.endColumn; });
-    if (segment != line.segments.end() && segment->attributes->hasExplicitBackground &&
-        segment->attributes->backgroundColor == colors.fill)
+    if (segment != line.segments.end() && segment->look.background.isVisible() &&
+        segment->look.background.color == Ink(colors.fill).color)
         std::swap(colors.fill, colors.text);
     colors.text.alpha = 1;
     return colors;

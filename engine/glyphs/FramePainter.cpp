@@ -26,7 +26,7 @@ void FramePainter::paint(const TerminalSnapshot& snapshot, const PixelRect& area
     painter.setClip(area);
     painter.fill(area, Ink(context.effectiveBackgroundColor, Blend::replace));
     images_.draw(ImageLayer::belowBackgrounds, painter);
-    drawBackgrounds(context, painter);
+    drawBackgrounds(painter);
     images_.draw(ImageLayer::underText, painter);
     for (const Row& row : rows_) letters_.drawLetters(*row.line, row.place, painter);
     letters_.drawColorGlyphs(painter);
@@ -62,18 +62,14 @@ void FramePainter::findRows(const TerminalSnapshot& snapshot, const PixelRect& a
     }
 }
 
-void FramePainter::drawBackgrounds(const SnapshotRenderContext& context, PixelPainter& painter) const {
-    const Blend blend = context.translucentCellBackgroundAlpha ? Blend::replace : Blend::over;
+void FramePainter::drawBackgrounds(PixelPainter& painter) const {
     for (const auto& [place, line] : rows_) {
         const int cellWidth = cell_.width * place.stretch.x;
         for (const ViewLineSegment& segment : line->segments) {
-            const SnapshotTextAttributes& attributes = *segment.attributes;
-            if (!attributes.hasExplicitBackground && !attributes.selectionBackgroundColor) continue;
-            const PixelRect cells{place.left + int(segment.column) * cellWidth, place.cells.y,
-                                  int(segment.endColumn - segment.column) * cellWidth, place.cells.height};
-            const platform::Color& color =
-                attributes.selectionBackgroundColor.value_or(attributes.backgroundColor);
-            painter.fill(cells, Ink(color, blend));
+            if (!segment.look.background.isVisible()) continue;
+            painter.fill({place.left + segment.column * cellWidth, place.cells.y,
+                          (segment.endColumn - segment.column) * cellWidth, place.cells.height},
+                         segment.look.background);
         }
     }
 }

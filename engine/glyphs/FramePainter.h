@@ -35,7 +35,7 @@ class FramePainter {
 
     void findRows(const TerminalSnapshot& snapshot, const platform::PixelRect& area,
                   const platform::Bitmap& picture);
-    void drawBackgrounds(const SnapshotRenderContext& context, platform::PixelPainter& painter) const;
+    void drawBackgrounds(platform::PixelPainter& painter) const;
 
     SnapshotTextBuilder builder_;
     TextPainter letters_;

@@ -14,16 +14,25 @@ namespace {
 
 enum class Overlay : std::uint8_t { none, selected, found };
 
-/// All that decides how a cell's text is drawn, but for its characters.
+/// All that decides how a cell is drawn, but for its characters.
 struct Look {
-    std::uint64_t style = 0; ///< the cell without its text, or with nothing but a background
+    std::uint64_t style = 0; ///< the cell's attribute, or the background of a blank that has nothing else
     Overlay overlay = Overlay::none;
     bool isLinkHighlighted = false;
     bool takesShapeColor = false;
-    std::optional<TerminalGlyphPlacementPolicy> hostPolicy;
 
     bool operator==(const Look&) const = default;
 };
+
+constexpr std::uint64_t kindMask = 3;
+constexpr std::uint64_t attributeMask = std::uint64_t{0xFFFF} << PackedCell::attributeShift;
+constexpr std::uint64_t payloadMask = std::uint64_t{0xFFFF} << PackedCell::payloadShift;
+
+/// Has no rule of its own: most text is made of such characters, and of blanks.
+bool isOrdinary(std::uint32_t character) {
+    return character == 0 || (character >= 0x20 && character < 0x203C) ||
+           (character >= 0x3400 && character < 0xD800);
+}
 
 bool isShape(char32_t character) {
     return (character >= 0x2500 && character <= 0x259F) || PowerlineRenderer::classify(character);
@@ -81,12 +90,9 @@ class LineBuilder {
           context_(context),
           line_(line),
           selected_(context.selection.columns(absoluteRow).value_or(ColumnRange{})),
-          placeholders_(absoluteRow) {
-        const std::int64_t matchRow = absoluteRow - context.searchMatchFirstRow;
-        if (matchRow >= 0 && matchRow < static_cast<std::int64_t>(context.searchMatchRows.size()))
-            matches_ = context.searchMatchRows[static_cast<std::size_t>(matchRow)];
-        if (!context.searchMatchFillColor) matches_ = {};
-    }
+          matches_(matchesOf(context, absoluteRow)),
+          drawn_{.font = context.fonts.normal},
+          placeholders_(absoluteRow) {}
 
     void build() {
         if (row_.bidiLayout) {
@@ -94,10 +100,22 @@ class LineBuilder {
                 addCell(cellAt(cell.logicalCol), cell.logicalCol, cell.display);
             return;
         }
-        for (std::int64_t column = 0; column < context_.cols;) column += addCell(cellAt(column), column, {});
+        const bool isPlainRow = selected_.start >= selected_.end && matches_.empty() && !isRowHovered() &&
+                                !context_.glyphFallbackProvider;
+        for (std::int64_t column = 0; column < context_.cols;) {
+            column += addCell(cellAt(column), column, {});
+            if (isPlainRow && !isHidden_) column += addAlike(column);
+        }
     }
 
   private:
+    static std::span<const ColumnRange> matchesOf(const SnapshotRenderContext& context, std::int64_t row) {
+        const std::int64_t index = row - context.searchMatchFirstRow;
+        if (!context.searchMatchFillColor || index < 0 || index >= std::ssize(context.searchMatchRows))
+            return {};
+        return context.searchMatchRows[static_cast<std::size_t>(index)];
+    }
+
     /// The last cell answers for columns beyond the end.
     PackedCell cellAt(std::int64_t column) const {
         if (cells_.empty()) return {};
@@ -108,43 +126,67 @@ class LineBuilder {
     /// Returns how many columns the cell covers.
     int addCell(PackedCell cell, std::int64_t column, std::u32string_view display) {
         const int width = cell.isWide() ? 2 : 1;
-        const ColumnRange covered{column, column + width};
         const char32_t single = display.empty() ? singleScalar(cell) : 0;
         const std::u32string_view text =
             single != 0 ? std::u32string_view(&single, 1) : textOf(cell, display);
-        const char32_t first = text[0];
+        const Look look = lookOf(cell, {column, column + width}, text[0]);
+        const bool isNew = line_.segments.empty() || look != look_;
+        if (isNew) take(look, cell);
 
-        Look look{.style = styleOf(cell),
-                  .overlay = overlayOf(covered),
-                  .isLinkHighlighted = isLinkHighlighted(cell, covered),
-                  .hostPolicy = {}};
-        if (look.style != look_.style || look.isLinkHighlighted != look_.isLinkHighlighted || !base_) {
-            base_ = builder_.baseAttributes(cell, look.isLinkHighlighted, context_);
-            isHidden_ = isHidden(cell);
-        }
-        const bool isDrawn = context_.customBlockGlyphs && !isHidden_ && isShape(first);
-        if (!context_.customBlockGlyphs && context_.minimumContrastRatio > 1)
-            look.takesShapeColor = isShape(first);
-        if (context_.glyphFallbackProvider && !isHidden_ && !isDrawn) look.hostPolicy = hostPolicy(text);
-
-        const bool isAlone = row_.bidiLayout && (text.size() > 1 || joins(first));
-        if (line_.segments.empty() || isAlone || wasAlone_ || look != look_ ||
-            line_.segments.back().columnWidth != width)
-            beginSegment(look, width);
-        look_ = look;
+        const bool isDrawn = context_.customBlockGlyphs && !isHidden_ && isShape(text[0]);
+        const auto policy = isDrawn || isHidden_ ? std::nullopt : hostPolicy(text);
+        const bool isAlone = policy || (row_.bidiLayout && (text.size() > 1 || joins(text[0])));
+        if (isNew || isAlone || wasAlone_ || line_.segments.back().columnWidth != width)
+            beginSegment(width, policy);
         wasAlone_ = isAlone;
 
-        if (isHidden_ || (isDrawn && addShape(first, width)) || addPlaceholder(cell, text)) {
+        if (isHidden_ || (isDrawn && addShape(text[0], width)) || addPlaceholder(cell, text)) {
             append(U" ");
         } else {
             append(text);
-            if (text.size() == 1 && !look.hostPolicy && isTextDefaultEmoji(first)) append(U"\uFE0E");
+            if (text.size() == 1 && !policy && isTextDefaultEmoji(text[0])) append(U"\uFE0E");
         }
+        last_ = cell;
+        endCell(width);
+        return width;
+    }
+
+    /// Takes the cells that differ from the last one in nothing but an ordinary character, as most do.
+    /// Returns how many columns they cover.
+    std::int64_t addAlike(std::int64_t column) {
+        constexpr std::uint64_t sameMask = kindMask | attributeMask | payloadMask | PackedCell::widthMask;
+        if (last_.kind() != PackedCell::Kind::scalar) return 0;
+        const std::int64_t end = std::min(context_.cols, std::ssize(cells_));
+        const int width = last_.isWide() ? 2 : 1;
+        const auto isAlike = [&](PackedCell cell) {
+            return ((cell.raw ^ last_.raw) & sameMask) == 0 && isOrdinary(cell.value());
+        };
+        std::size_t count = 0;
+        for (std::int64_t at = column; at < end && isAlike(cells_[static_cast<std::size_t>(at)]); at += width)
+            ++count;
+        if (count == 0) return 0;
+
+        const std::size_t begin = line_.text.size();
+        line_.text.resize(begin + count);
+        line_.columns.resize(begin + count);
+        for (std::size_t i = 0; i < count; ++i) {
+            const PackedCell cell =
+                cells_[static_cast<std::size_t>(column) + i * static_cast<std::size_t>(width)];
+            line_.text[begin + i] = cell.value() == 0 ? u' ' : static_cast<char16_t>(cell.value());
+            line_.columns[begin + i] = visualColumn_ + static_cast<std::int32_t>(i) * width;
+        }
+        const std::int32_t covered = static_cast<std::int32_t>(count) * width;
+        endCell(covered);
+        return covered;
+    }
+
+    void endCell(std::int32_t width) {
         visualColumn_ += width;
         line_.segments.back().endColumn = visualColumn_;
         line_.segments.back().end = static_cast<std::uint32_t>(line_.text.size());
-        return width;
     }
+
+    // What a cell says
 
     /// 0 for a cluster.
     static char32_t singleScalar(PackedCell cell) {
@@ -158,18 +200,14 @@ class LineBuilder {
         return text.empty() ? std::u32string_view(U" ") : text.substr(0, SnapshotTextBuilder::drawnScalars);
     }
 
-    /// Blanks with nothing but a background have no attribute, but their colour in place of a text.
-    static std::uint64_t styleOf(PackedCell cell) {
+    Look lookOf(PackedCell cell, ColumnRange covered, char32_t character) {
         const bool hasAttribute =
             cell.kind() == PackedCell::Kind::scalar || cell.kind() == PackedCell::Kind::cluster;
-        return hasAttribute ? std::uint64_t{cell.attribute()} << PackedCell::attributeShift
-                            : cell.raw & PackedCell::textMask;
-    }
-
-    bool isHidden(PackedCell cell) const {
-        const CharacterStyles style = arena_.attribute(cell).style;
-        return style.contains(CharacterStyle::invisible) ||
-               (style.contains(CharacterStyle::blink) && !context_.style.textBlinkVisible);
+        return {.style = cell.raw & (hasAttribute ? attributeMask : PackedCell::textMask),
+                .overlay = overlayOf(covered),
+                .isLinkHighlighted = isLinkHighlighted(cell, covered),
+                .takesShapeColor =
+                    !context_.customBlockGlyphs && context_.minimumContrastRatio > 1 && isShape(character)};
     }
 
     bool isLinkHighlighted(PackedCell cell, ColumnRange covered) const {
@@ -190,6 +228,7 @@ class LineBuilder {
                    return range.row == absoluteRow_ && overlap(range.range, covered);
                });
     }
+    bool isRowHovered() const { return isHovered({0, context_.cols}); }
 
     static bool overlap(const ColumnRange& range, const ColumnRange& covered) {
         return range.start < range.end && range.start < covered.end && range.end > covered.start;
@@ -205,68 +244,76 @@ class LineBuilder {
                                                                                 : Overlay::none;
     }
 
-    /// None when the base font has the character, or the host has nothing for it.
+    /// None when the view's font has the character, or the host has nothing for it.
     std::optional<TerminalGlyphPlacementPolicy> hostPolicy(std::u32string_view text) {
+        if (!context_.glyphFallbackProvider) return std::nullopt;
         const auto character = significantCodePoint(text);
         if (!character) return std::nullopt;
         const auto policy = context_.glyphFallbackProvider->placementPolicy(*character);
-        if (!policy || base_->font.glyph(*character) || !builder_.hostFont(context_)) return std::nullopt;
+        if (!policy || drawn_.font.glyph(*character) || !builder_.hostFont(context_)) return std::nullopt;
         return policy;
     }
 
-    void beginSegment(const Look& look, int width) {
-        const auto begin = static_cast<std::uint32_t>(line_.text.size());
-        line_.segments.push_back({.attributes = attributesFor(look),
-                                  .column = visualColumn_,
-                                  .endColumn = visualColumn_,
-                                  .columnWidth = width,
-                                  .begin = begin,
-                                  .end = begin});
-    }
+    // How it is drawn
 
-    std::shared_ptr<const SnapshotTextAttributes> attributesFor(const Look& look) {
-        if (look.overlay == Overlay::none && !isHidden_ && !look.takesShapeColor && !look.hostPolicy)
-            return base_;
-        SnapshotTextAttributes attributes = *base_;
-        if (look.takesShapeColor) attributes.foregroundColor = attributes.shapeColor;
+    void take(const Look& look, PackedCell cell) {
+        look_ = look;
+        const Attribute attribute = arena_.attribute(cell);
+        const CharacterStyles style = attribute.style;
+        isHidden_ = style.contains(CharacterStyle::invisible) ||
+                    (style.contains(CharacterStyle::blink) && !context_.style.textBlinkVisible);
+        drawn_ = cellAttributes(attribute, look.isLinkHighlighted, context_);
+        if (look.takesShapeColor) drawn_.foregroundColor = drawn_.shapeColor;
         if (look.overlay == Overlay::selected) {
-            attributes.selectionBackgroundColor = context_.selectionFillColor;
-            recolor(attributes, context_.selectedTextForegroundColor);
+            drawn_.selectionBackgroundColor = context_.selectionFillColor;
+            recolor(context_.selectedTextForegroundColor);
         } else if (look.overlay == Overlay::found) {
-            attributes.selectionBackgroundColor = context_.searchMatchFillColor;
-            if (context_.searchMatchForegroundColor)
-                recolor(attributes, *context_.searchMatchForegroundColor);
+            drawn_.selectionBackgroundColor = context_.searchMatchFillColor;
+            if (context_.searchMatchForegroundColor) recolor(*context_.searchMatchForegroundColor);
         }
-        if (isHidden_) {
-            attributes.foregroundColor = {.alpha = 0};
-            attributes.underlineStyle = UnderlineStyle::none;
-            attributes.strikethroughColor.reset();
-        }
-        if (look.hostPolicy) {
-            attributes.font = *builder_.hostFont(context_);
-            attributes.glyphPolicy = look.hostPolicy;
-        }
-        return std::make_shared<const SnapshotTextAttributes>(std::move(attributes));
     }
 
-    static void recolor(SnapshotTextAttributes& attributes, const platform::Color& color) {
-        attributes.foregroundColor = color;
-        attributes.shapeColor = color;
-        attributes.underlineColor = color;
-        if (attributes.strikethroughColor) attributes.strikethroughColor = color;
+    void recolor(const platform::Color& color) {
+        drawn_.foregroundColor = color;
+        drawn_.shapeColor = color;
+        drawn_.underlineColor = color;
+        if (drawn_.strikethroughColor) drawn_.strikethroughColor = color;
+    }
+
+    void beginSegment(int width, const std::optional<TerminalGlyphPlacementPolicy>& policy) {
+        using platform::Ink;
+        const auto begin = static_cast<std::uint32_t>(line_.text.size());
+        ViewLineSegment& segment = line_.segments.emplace_back(ViewLineSegment{
+            .look = {.font = drawn_.font}, .column = visualColumn_, .columnWidth = width, .begin = begin});
+        SegmentLook& look = segment.look;
+        if (drawn_.selectionBackgroundColor || drawn_.hasExplicitBackground) {
+            using enum platform::Blend;
+            look.background = Ink(drawn_.selectionBackgroundColor.value_or(drawn_.backgroundColor),
+                                  context_.translucentCellBackgroundAlpha ? replace : over);
+        }
+        if (isHidden_) return;
+        look.text = Ink(drawn_.foregroundColor);
+        look.underlineStyle = drawn_.underlineStyle;
+        if (drawn_.underlineStyle != UnderlineStyle::none) look.underline = Ink(drawn_.underlineColor);
+        if (drawn_.strikethroughColor) look.strikethrough = Ink(*drawn_.strikethroughColor);
+        if (policy) {
+            look.font = *builder_.hostFont(context_);
+            segment.policy = static_cast<std::uint32_t>(line_.policies.size());
+            line_.policies.push_back(*policy);
+        }
     }
 
     /// False for a character that has no shape.
     bool addShape(char32_t character, int width) {
-        const platform::Color& color = line_.segments.back().attributes->shapeColor;
-        if (PowerlineRenderer::classify(character)) {
-            line_.powerlineGlyphs.push_back({visualColumn_, width, character, color});
-        } else if (character < 0x2580) {
+        const platform::Color& color = drawn_.shapeColor;
+        if (character < 0x2580) {
             line_.boxDrawings.push_back({visualColumn_, width, character, color});
-        } else {
+        } else if (character < 0xE000) {
             const auto rects = blockElementRects(character);
             if (rects.empty()) return false;
             line_.blockElements.push_back({visualColumn_, width, character, rects, color});
+        } else {
+            line_.powerlineGlyphs.push_back({visualColumn_, width, character, color});
         }
         return true;
     }
@@ -281,7 +328,7 @@ class LineBuilder {
     void append(std::u32string_view text) {
         for (const char32_t scalar : text)
             appendUtf16(line_.text, isUnicodeScalar(scalar) ? scalar : U'\uFFFD');
-        line_.columns.resize(line_.text.size(), static_cast<std::int32_t>(visualColumn_));
+        line_.columns.resize(line_.text.size(), visualColumn_);
     }
 
     SnapshotTextBuilder& builder_;
@@ -295,18 +342,21 @@ class LineBuilder {
     std::span<const ColumnRange> matches_;
     std::size_t match_ = 0; ///< the first one that doesn't end before the cell
 
-    KittyPlaceholderReader placeholders_;
-    std::int64_t visualColumn_ = 0;
+    // Of the last cell
+    PackedCell last_;
     Look look_;
-    bool wasAlone_ = false;
-    std::shared_ptr<const SnapshotTextAttributes> base_; ///< of the last cell, without what lies over it
+    SnapshotTextAttributes drawn_;
     bool isHidden_ = false;
+    bool wasAlone_ = false;
+    KittyPlaceholderReader placeholders_;
+    std::int32_t visualColumn_ = 0; ///< where the next cell is shown
 };
 
 void LineSegments::clear() {
     text.clear();
     columns.clear();
     segments.clear();
+    policies.clear();
     kittyPlaceholders.clear();
     blockElements.clear();
     boxDrawings.clear();
@@ -316,48 +366,14 @@ void LineSegments::clear() {
 void SnapshotTextBuilder::buildLineSegments(const TerminalSnapshot::Row& row, std::int64_t absoluteRow,
                                             const SnapshotRenderContext& context, LineSegments& line) {
     line.clear();
-    prepareCaches(row, context);
     LineBuilder(*this, row, absoluteRow, context, line).build();
 }
 
-void SnapshotTextBuilder::prepareCaches(const TerminalSnapshot::Row& row,
-                                        const SnapshotRenderContext& context) {
-    const std::size_t capacity =
-        std::max<std::size_t>(4096, 2 * static_cast<std::size_t>(context.cols * context.rows));
-    const bool isNewContext = contextIdentity_ != context.identity;
-    if (!isNewContext && arena_ == row.line.arena() && attributeCount_ < capacity) return;
-    byIdentifier_.clear();
-    ofBlanks_.clear();
-    attributeCount_ = 0;
-    arena_ = row.line.arena();
-    if (isNewContext) hostFont_.reset();
-    contextIdentity_ = context.identity;
-}
-
-const SnapshotTextBuilder::Attributes&
-SnapshotTextBuilder::baseAttributes(PackedCell cell, bool isLinkHighlighted,
-                                    const SnapshotRenderContext& context) {
-    const bool hasAttribute =
-        cell.kind() == PackedCell::Kind::scalar || cell.kind() == PackedCell::Kind::cluster;
-    const auto slot = [&]() -> Attributes& {
-        if (!hasAttribute)
-            return ofBlanks_[(cell.raw & PackedCell::textMask) << 1 | std::uint64_t{isLinkHighlighted}];
-        const std::size_t index = std::size_t{cell.attribute()} * 2 + (isLinkHighlighted ? 1 : 0);
-        if (index >= byIdentifier_.size())
-            byIdentifier_.resize(std::max(index + 2, byIdentifier_.size() * 2));
-        return byIdentifier_[index];
-    };
-    Attributes& known = slot();
-    if (!known) {
-        known = std::make_shared<const SnapshotTextAttributes>(
-            cellAttributes(arena_->attribute(cell), isLinkHighlighted, context));
-        ++attributeCount_;
-    }
-    return known;
-}
-
 const std::optional<platform::Font>& SnapshotTextBuilder::hostFont(const SnapshotRenderContext& context) {
-    if (!hostFont_) hostFont_ = context.glyphFallbackProvider->fallbackFont(context.fonts.normal.size());
+    if (!hostFont_ || askedIn_ != context.identity) {
+        hostFont_ = context.glyphFallbackProvider->fallbackFont(context.fonts.normal.size());
+        askedIn_ = context.identity;
+    }
     return *hostFont_;
 }
 

@@ -4,26 +4,36 @@
 #include "engine/glyphs/BlockElements.h"
 #include "engine/glyphs/BoxDrawing.h"
 #include "engine/glyphs/PowerlineRenderer.h"
-#include "engine/glyphs/SnapshotTextAttributes.h"
+#include "engine/glyphs/TerminalGlyphFallbackProvider.h"
 #include "engine/graphics/KittyGraphicsRenderSnapshot.h"
+#include "platform/canvas/PixelBlend.h"
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 namespace cobaltine {
 
+/// How cells are drawn, in colours that are ready to be laid over pixels. What has none isn't drawn.
+struct SegmentLook {
+    platform::Font font;
+    platform::Ink text;
+    platform::Ink background; ///< or what a selection or a match fills the cells with
+    platform::Ink underline;
+    platform::Ink strikethrough;
+    UnderlineStyle underlineStyle = UnderlineStyle::none;
+};
+
 /// Cells of one look and one width that stand side by side. Their text is shaped together.
 struct ViewLineSegment {
-    std::shared_ptr<const SnapshotTextAttributes> attributes;
-    std::int64_t column = 0; ///< of the first cell, as shown
-    std::int64_t endColumn = 0;
-    int columnWidth = 1;
+    SegmentLook look;
+    std::int32_t column = 0; ///< of the first cell, as shown
+    std::int32_t endColumn = 0;
+    std::int32_t columnWidth = 1;
     std::uint32_t begin = 0; ///< of its text, in UTF-16 units
     std::uint32_t end = 0;
+    std::optional<std::uint32_t> policy; ///< for glyphs of the host's own font: its place in `policies`
 };
 
 /// A row as painters need it: text, and what is drawn as a shape instead. Every cell has its text, also one
@@ -32,6 +42,7 @@ struct LineSegments {
     std::u16string text;
     std::vector<std::int32_t> columns; ///< for each UTF-16 unit, where its cell begins
     std::vector<ViewLineSegment> segments;
+    std::vector<TerminalGlyphPlacementPolicy> policies;
 
     std::vector<KittyPlaceholderCell> kittyPlaceholders;
     std::vector<BlockElementRenderItem> blockElements;
@@ -42,7 +53,7 @@ struct LineSegments {
     void clear();
 };
 
-/// Turns rows of a snapshot into text and shapes. For one thread; it remembers only how cells look.
+/// Turns rows of a snapshot into text and shapes. For one thread.
 class SnapshotTextBuilder {
   public:
     /// The row counts from the oldest line kept.
@@ -54,20 +65,12 @@ class SnapshotTextBuilder {
 
   private:
     friend class LineBuilder;
-    using Attributes = std::shared_ptr<const SnapshotTextAttributes>;
 
-    void prepareCaches(const TerminalSnapshot::Row& row, const SnapshotRenderContext& context);
-    const Attributes& baseAttributes(PackedCell cell, bool isLinkHighlighted,
-                                     const SnapshotRenderContext& context);
+    /// The font that a host offers for what the view's fonts lack.
     const std::optional<platform::Font>& hostFont(const SnapshotRenderContext& context);
 
-    std::vector<Attributes> byIdentifier_; ///< for each attribute of the arena, without and with a link
-    std::unordered_map<std::uint64_t, Attributes> ofBlanks_;
-    std::size_t attributeCount_ = 0;
-    std::shared_ptr<CellArena> arena_; ///< whose numbers these are
-    std::optional<std::uint64_t> contextIdentity_;
-    /// What the host's provider answered; none before it was asked.
-    std::optional<std::optional<platform::Font>> hostFont_;
+    std::uint64_t askedIn_ = 0;                             ///< the context for which the host answered
+    std::optional<std::optional<platform::Font>> hostFont_; ///< none before it was asked
 };
 
 } // namespace cobaltine

@@ -68,20 +68,20 @@ void TextDecorations::prepare(const SnapshotRenderContext& context) {
 }
 
 void TextDecorations::draw(const ViewLineSegment& segment, const PictureRow& row, PixelPainter& painter) {
-    const SnapshotTextAttributes& attributes = *segment.attributes;
-    if (attributes.underlineStyle == UnderlineStyle::none && !attributes.strikethroughColor) return;
+    const SegmentLook& look = segment.look;
+    if (!look.underline.isVisible() && !look.strikethrough.isVisible()) return;
     const int cellWidth = cell_.width * row.stretch.x;
-    const PixelRect cells = PixelRect{row.left + int(segment.column) * cellWidth, row.cells.y,
-                                      int(segment.endColumn - segment.column) * cellWidth, row.cells.height}
+    const PixelRect cells = PixelRect{row.left + segment.column * cellWidth, row.cells.y,
+                                      (segment.endColumn - segment.column) * cellWidth, row.cells.height}
                                 .intersected(row.cells);
     const PixelRect clip = painter.clip();
     painter.setClip(cells.intersected(clip));
-    drawUnderline(attributes.underlineStyle, cells, row, painter, Ink(attributes.underlineColor));
-    if (attributes.strikethroughColor) {
-        const platform::FontMetrics& font = attributes.font.metrics();
+    drawUnderline(look.underlineStyle, cells, row, painter, look.underline);
+    if (look.strikethrough.isVisible()) {
+        const platform::FontMetrics& font = look.font.metrics();
         const int thickness = cell_.pixels(font.underlineThickness * row.stretch.y);
         const int top = topOf((font.xHeight + font.underlineThickness) / 2, thickness, row);
-        painter.fill({cells.x, top, cells.width, thickness}, Ink(*attributes.strikethroughColor));
+        painter.fill({cells.x, top, cells.width, thickness}, look.strikethrough);
     }
     painter.setClip(clip);
 }

@@ -48,9 +48,13 @@ void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, P
     const int baseline =
         row.top + rowHeight - int(nearestPixel(slots_->baselineOffset() * cell_.scale * row.stretch.y));
     for (const ViewLineSegment& segment : line.segments) {
-        const platform::Color& color = segment.attributes->foregroundColor;
-        if (color.alpha <= 0) continue;
-        const Pen pen{segment, row, baseline, painter, ink ? *ink : Ink(color)};
+        if (!segment.look.text.isVisible()) continue;
+        const Pen pen{segment,
+                      row,
+                      baseline,
+                      painter,
+                      ink.value_or(segment.look.text),
+                      segment.policy ? &line.policies[*segment.policy] : nullptr};
         if (segment.columnWidth > 1)
             drawWide(line, pen);
         else
@@ -78,7 +82,7 @@ void TextPainter::drawShapes(const LineSegments& line, const PictureRow& row, Pi
 /// Letters that look the same everywhere come from a table. What stands between them is shaped together.
 void TextPainter::drawNarrow(const LineSegments& line, const Pen& pen) {
     const ViewLineSegment& segment = pen.segment;
-    LetterTable& table = lettersOf(segment.attributes->font, pen.row.stretch);
+    LetterTable& table = lettersOf(segment.look.font, pen.row.stretch);
     const int cellWidth = cell_.width * pen.row.stretch.x;
     const std::span<const std::int32_t> columns(line.columns);
     const auto letterAt = [&](std::size_t index) -> const GlyphPicture* {
@@ -112,8 +116,9 @@ void TextPainter::drawWide(const LineSegments& line, const Pen& pen) {
         const Piece piece{.text = std::u16string_view(line.text).substr(begin, index - begin),
                           .columns = columns.subspan(begin, index - begin),
                           .endColumn = column + pen.segment.columnWidth};
-        if (const auto* const glyphs = wideCharacter(piece, pen)) {
-            for (const PlacedPicture& glyph : *glyphs) draw(glyph, column, pen);
+        if (const WideCharacter* const character = wideCharacter(piece, pen)) {
+            if (character->first.picture) draw(character->first, column, pen);
+            for (const PlacedPicture& glyph : character->others) draw(glyph, column, pen);
         } else {
             placeGlyphs(piece, pen,
                         [&](const PlacedPicture& glyph, std::int64_t) { draw(glyph, column, pen); });
@@ -146,7 +151,7 @@ template <typename Place>
 void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) const {
     const double scaleX = cell_.scale * pen.row.stretch.x;
     const double scaleY = cell_.scale * pen.row.stretch.y;
-    const auto shaped = platform::shape(piece.text, pen.segment.attributes->font);
+    const auto shaped = platform::shape(piece.text, pen.segment.look.font);
     for (const platform::ShapedRun& run : shaped->runs) {
         const auto columnOf = [&](std::size_t glyph) { return piece.columns[run.glyphs[glyph].offset]; };
         const std::int64_t runEnd = run.end < piece.columns.size() ? piece.columns[run.end] : piece.endColumn;
@@ -160,7 +165,7 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) c
                 while (next < run.glyphs.size() && columnOf(next) == column) ++next;
                 const std::int64_t nextColumn = next < run.glyphs.size() ? columnOf(next) : runEnd;
                 start = position.x;
-                fit = fitOf(run.font, glyph, column, nextColumn, pen.segment);
+                fit = fitOf(run.font, glyph, column, nextColumn, pen);
             }
             Picture picture =
                 rasterise(run.font, glyph, {.x = scaleX * fit.scaleX, .y = scaleY * fit.scaleY});
@@ -175,10 +180,9 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) c
 }
 
 GlyphSlotFit TextPainter::fitOf(const platform::Font& font, platform::GlyphId glyph, std::int64_t column,
-                                std::int64_t nextColumn, const ViewLineSegment& segment) const {
-    const int width = segment.columnWidth;
-    if (const auto& policy = segment.attributes->glyphPolicy)
-        return slots_->policyGlyphFit(font, glyph, width, *policy);
+                                std::int64_t nextColumn, const Pen& pen) const {
+    const int width = pen.segment.columnWidth;
+    if (pen.policy) return slots_->policyGlyphFit(font, glyph, width, *pen.policy);
     if (width > 1) return slots_->wideGlyphFit(font, glyph, width);
     // A ligature fills the cells of its letters.
     const bool isOneCell = nextColumn == column + 1;
@@ -208,14 +212,12 @@ const GlyphPicture* TextPainter::letter(LetterTable& table, char16_t character) 
 }
 
 /// None for what has to be shaped each time.
-const std::vector<TextPainter::PlacedPicture>* TextPainter::wideCharacter(const Piece& piece,
-                                                                          const Pen& pen) {
+const TextPainter::WideCharacter* TextPainter::wideCharacter(const Piece& piece, const Pen& pen) {
     const char32_t character = singleScalar(piece.text);
-    const SnapshotTextAttributes& attributes = *pen.segment.attributes;
-    if (character == 0 || attributes.glyphPolicy) return nullptr;
+    if (character == 0 || pen.policy) return nullptr;
     const Stretch stretch = pen.row.stretch;
-    const std::uint64_t key = std::uint64_t{attributes.font.id()} << 32 | std::uint64_t{character} << 2 |
-                              std::uint64_t(stretch.x - 1 + stretch.y - 1);
+    const std::uint64_t key = std::uint64_t{pen.segment.look.font.id()} << 32 |
+                              std::uint64_t{character} << 2 | std::uint64_t(stretch.x - 1 + stretch.y - 1);
     if (const auto known = wideCharacters_.find(key); known != wideCharacters_.end()) return &known->second;
 
     constexpr std::size_t limit = 32 << 20;
@@ -223,11 +225,16 @@ const std::vector<TextPainter::PlacedPicture>* TextPainter::wideCharacter(const 
         wideCharacters_.clear();
         wideBytes_ = 0;
     }
-    std::vector<PlacedPicture>& glyphs = wideCharacters_[key];
-    placeGlyphs(piece, pen, [&](const PlacedPicture& glyph, std::int64_t) { glyphs.push_back(glyph); });
+    WideCharacter& drawn = wideCharacters_[key];
+    placeGlyphs(piece, pen, [&](const PlacedPicture& glyph, std::int64_t) {
+        wideBytes_ += glyph.picture->pixels.size();
+        if (drawn.first.picture)
+            drawn.others.push_back(glyph);
+        else
+            drawn.first = glyph;
+    });
     wideBytes_ += 256;
-    for (const PlacedPicture& glyph : glyphs) wideBytes_ += glyph.picture->pixels.size();
-    return &glyphs;
+    return &drawn;
 }
 
 } // namespace cobaltine

@@ -46,6 +46,11 @@ class TextPainter {
         bool isUsable = false;
         std::array<Picture, platform::plainLettersEnd> pictures = {};
     };
+    /// Nearly all are one glyph.
+    struct WideCharacter {
+        PlacedPicture first;
+        std::vector<PlacedPicture> others;
+    };
     struct ColorGlyph {
         PlacedPicture glyph;
         platform::PixelRect clip;
@@ -57,6 +62,7 @@ class TextPainter {
         int baseline;
         platform::PixelPainter& painter;
         platform::Ink ink;
+        const TerminalGlyphPlacementPolicy* policy; ///< of a host's own glyphs
     };
     /// A part of a segment that is shaped at once.
     struct Piece {
@@ -75,11 +81,11 @@ class TextPainter {
     template <typename Place>
     void placeGlyphs(const Piece& piece, const Pen& pen, Place place) const;
     GlyphSlotFit fitOf(const platform::Font& font, platform::GlyphId glyph, std::int64_t column,
-                       std::int64_t nextColumn, const ViewLineSegment& segment) const;
+                       std::int64_t nextColumn, const Pen& pen) const;
 
     LetterTable& lettersOf(const platform::Font& font, Stretch stretch);
     const platform::GlyphPicture* letter(LetterTable& table, char16_t character) const;
-    const std::vector<PlacedPicture>* wideCharacter(const Piece& piece, const Pen& pen);
+    const WideCharacter* wideCharacter(const Piece& piece, const Pen& pen);
 
     CellPixels cell_;
     FrameFontSet fonts_;
@@ -87,7 +93,7 @@ class TextPainter {
     ShapePictures shapes_;
     std::vector<std::unique_ptr<LetterTable>> letters_;
     /// Chinese characters and the like don't touch each other.
-    std::unordered_map<std::uint64_t, std::vector<PlacedPicture>> wideCharacters_;
+    std::unordered_map<std::uint64_t, WideCharacter> wideCharacters_;
     std::size_t wideBytes_ = 0;
     std::vector<ColorGlyph> colorGlyphs_;
 };

@@ -16,10 +16,11 @@ Pair widened(PairBytes bytes) {
     return __builtin_convertvector(bytes, Pair);
 }
 
-/// By 255, rounded to the nearest.
+/// By 255, rounded to the nearest. Machines have one instruction for the upper half of a product.
 Pair divided(Pair product) {
+    using WidePair [[gnu::vector_size(32)]] = std::uint32_t;
     const Pair sum = product + 128;
-    return (sum + (sum >> 8)) >> 8;
+    return __builtin_convertvector(__builtin_convertvector(sum, WidePair) * 257 >> 16, Pair);
 }
 
 Pair product(Pair a, Pair b) {

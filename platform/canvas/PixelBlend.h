@@ -21,6 +21,7 @@ struct Ink {
     explicit Ink(const Color& color, Blend blend = Blend::over);
 
     bool isOpaque() const { return weight == 0xFFFFFFFF; }
+    bool isVisible() const { return weight != 0; }
     bool operator==(const Ink&) const = default;
 };
 

@@ -3,15 +3,31 @@
 #include "platform/text/GlyphPicture.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace platform {
+
+namespace {
+
+/// Cells are narrow: four pixels at a time, the last four once more where there is a rest.
+void fillPixels(std::uint32_t* pixels, int count, std::uint32_t color) {
+    if (count < 4 || count > 64) {
+        std::fill_n(pixels, count, color);
+        return;
+    }
+    const std::uint32_t four[] = {color, color, color, color};
+    for (int x = 0; x + 4 <= count; x += 4) std::memcpy(pixels + x, four, sizeof four);
+    std::memcpy(pixels + count - 4, four, sizeof four);
+}
+
+} // namespace
 
 void PixelPainter::fill(const PixelRect& rect, const Ink& ink) {
     const PixelRect area = rect.intersected(clip_);
     for (int y = area.y; y < area.maxY(); ++y) {
         std::uint32_t* const pixels = bitmap_.row(y) + area.x;
         if (ink.isOpaque())
-            std::fill_n(pixels, area.width, ink.color);
+            fillPixels(pixels, area.width, ink.color);
         else
             blendColor(pixels, area.width, ink, 255);
     }
