@@ -7,7 +7,7 @@
 #include "engine/glyphs/TextPainter.h"
 #include "platform/canvas/PixelPainter.h"
 
-#include <cstddef>
+#include <span>
 #include <vector>
 
 namespace cobaltine {
@@ -21,29 +21,31 @@ class FramePainter {
     /// Whole device pixels of the picture, whatever was there before.
     void paint(const TerminalSnapshot& snapshot, const platform::PixelRect& area, platform::Bitmap& picture);
 
+    void prepare(const SnapshotRenderContext& context);
+    SnapshotTextBuilder& textBuilder() { return builder_; }
     /// A row's characters alone, in one colour.
     void paintCharacters(const LineSegments& line, const PictureRow& row, const platform::Ink& ink,
                          platform::Bitmap& picture);
-    void prepare(const SnapshotRenderContext& context);
-    SnapshotTextBuilder& textBuilder() { return builder_; }
 
   private:
     struct Row {
         PictureRow place;
-        LineSegments* line;
+        LineSegments line;
+        ColorGlyphs colorGlyphs;
+        RowImages images;
     };
 
-    void findRows(const TerminalSnapshot& snapshot, const platform::PixelRect& area,
-                  const platform::Bitmap& picture);
-    void drawBackgrounds(platform::PixelPainter& painter) const;
+    std::span<Row> findRows(const TerminalSnapshot& snapshot, const platform::PixelRect& area,
+                            const platform::Bitmap& picture);
+    void drawGround(const Row& row, const platform::Ink& background, platform::PixelPainter& painter) const;
+    void drawTop(const Row& row, platform::PixelPainter& painter);
 
     SnapshotTextBuilder builder_;
     TextPainter letters_;
     TextDecorations decorations_;
     ImageLayers images_;
     CellPixels cell_;
-    std::vector<Row> rows_;           ///< that have anything in the area
-    std::vector<LineSegments> lines_; ///< keep their memory from frame to frame
+    std::vector<Row> rows_; ///< keep their memory from frame to frame
 };
 
 } // namespace cobaltine

@@ -49,17 +49,17 @@ void ImageLayers::prepare(const TerminalSnapshot& snapshot, const CellPixels& ce
     snapshot_ = &snapshot;
     cell_ = cell;
     view_ = view;
-    for (std::vector<Drawn>& layer : drawn_) layer.clear();
 }
 
-void ImageLayers::addRow(const TerminalSnapshot::Row& row, std::int64_t index, const PictureRow& place,
-                         const LineSegments& line) {
+void ImageLayers::find(const TerminalSnapshot::Row& row, std::int64_t index, const PictureRow& place,
+                       const LineSegments& line, RowImages& images) {
+    images.clear();
     if (snapshot_->kitty.placements.empty() && row.images.empty()) return;
     shown_.clear();
     findPlacements(index, place);
     findPlaceholders(place, line);
     findInLine(row, place);
-    drawUppermost(place);
+    takeUppermost(place, images);
 }
 
 void ImageLayers::findPlacements(std::int64_t index, const PictureRow& place) {
@@ -129,7 +129,7 @@ void ImageLayers::findInLine(const TerminalSnapshot::Row& row, const PictureRow&
     }
 }
 
-void ImageLayers::drawUppermost(const PictureRow& place) {
+void ImageLayers::takeUppermost(const PictureRow& place, RowImages& images) {
     constexpr std::int64_t mostLayers = 16;
     std::int64_t room = mostLayers * place.cells.width * place.cells.height;
     std::ranges::stable_sort(shown_, {}, &Shown::layer);
@@ -152,15 +152,16 @@ void ImageLayers::drawUppermost(const PictureRow& place) {
                                                             .shown = inView});
         const int x = shown.place.x + picture.x;
         const int y = shown.place.y + picture.y;
-        drawn_[std::size_t(shown.layer)].push_back({std::move(picture), x, y, seen});
+        images.push_back({shown.layer, std::move(picture.bitmap), x, y, seen});
     }
 }
 
-void ImageLayers::draw(ImageLayer layer, platform::PixelPainter& painter) const {
+void ImageLayers::draw(const RowImages& images, ImageLayer layer, platform::PixelPainter& painter) {
     const PixelRect area = painter.clip();
-    for (const auto& [picture, x, y, clip] : drawn_[std::size_t(layer)]) {
-        painter.setClip(clip.intersected(area));
-        painter.draw(*picture.bitmap, x, y);
+    for (const RowImage& image : images) {
+        if (image.layer != layer) continue;
+        painter.setClip(image.clip.intersected(area));
+        painter.draw(*image.bitmap, image.x, image.y);
     }
     painter.setClip(area);
 }

@@ -6,9 +6,8 @@
 #include "engine/glyphs/SnapshotTextBuilder.h"
 #include "platform/canvas/PixelPainter.h"
 
-#include <array>
 #include <cstdint>
-#include <span>
+#include <memory>
 #include <vector>
 
 namespace cobaltine {
@@ -19,16 +18,27 @@ enum class ImageLayer : std::uint8_t { belowBackgrounds, underText, placeholders
 /// Where a picture of the kitty protocol lies on its cells, in pixels of the view.
 platform::PixelRect placeOf(const KittyGraphicsRenderPlacement& placement, const CellPixels& cell);
 
-/// Draws the pictures of rows. Each row shows its uppermost ones, up to many times its own area in all: a few
+/// A picture that a row shows.
+struct RowImage {
+    ImageLayer layer;
+    std::shared_ptr<const platform::Bitmap> bitmap;
+    int x; ///< of the bitmap's upper left corner
+    int y;
+    platform::PixelRect clip;
+};
+using RowImages = std::vector<RowImage>;
+
+/// Finds the pictures of rows. Each row shows its uppermost ones, up to many times its own area in all: a few
 /// kilobytes of output can lay thousands over the whole screen.
 class ImageLayers {
   public:
-    /// Forgets the rows of the last frame.
+    /// Has to be called for every frame.
     void prepare(const TerminalSnapshot& snapshot, const CellPixels& cell, const platform::PixelRect& view);
     /// `index` counts from the top of the view.
-    void addRow(const TerminalSnapshot::Row& row, std::int64_t index, const PictureRow& place,
-                const LineSegments& line);
-    void draw(ImageLayer layer, platform::PixelPainter& painter) const;
+    void find(const TerminalSnapshot::Row& row, std::int64_t index, const PictureRow& place,
+              const LineSegments& line, RowImages& images);
+
+    static void draw(const RowImages& images, ImageLayer layer, platform::PixelPainter& painter);
 
   private:
     /// A picture as a row would show it.
@@ -39,24 +49,17 @@ class ImageLayers {
         platform::PixelRect place; ///< of the part, in the view
         platform::PixelRect clip;
     };
-    struct Drawn {
-        ScaledPictures::Picture picture;
-        int x;
-        int y;
-        platform::PixelRect clip;
-    };
 
     void findPlacements(std::int64_t index, const PictureRow& place);
     void findPlaceholders(const PictureRow& place, const LineSegments& line);
     void findInLine(const TerminalSnapshot::Row& row, const PictureRow& place);
-    void drawUppermost(const PictureRow& place);
+    void takeUppermost(const PictureRow& place, RowImages& images);
 
     const TerminalSnapshot* snapshot_ = nullptr;
     CellPixels cell_;
     platform::PixelRect view_;
     ScaledPictures pictures_;
-    std::vector<Shown> shown_; ///< by one row, in no order of layers
-    std::array<std::vector<Drawn>, 5> drawn_;
+    std::vector<Shown> shown_; ///< by one row
 };
 
 } // namespace cobaltine

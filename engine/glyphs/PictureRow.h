@@ -51,6 +51,7 @@ struct PictureRow {
     /// no more than that. The halves of a line of double height end where they meet.
     platform::PixelRect ink;
 
+    PictureRow() = default;
     /// `index` counts from the picture's top.
     PictureRow(std::int64_t index, RenderLineMode mode, const CellPixels& cell, int pictureWidth)
         : stretch(mode) {

@@ -40,7 +40,7 @@ void TextPainter::prepare(const SnapshotRenderContext& context) {
 }
 
 void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelPainter& painter,
-                              const std::optional<Ink>& ink) {
+                              ColorGlyphs& colorGlyphs, const std::optional<Ink>& ink) {
     const platform::PixelRect clip = painter.clip();
     painter.setClip(row.ink.intersected(clip));
     drawShapes(line, row, painter, ink);
@@ -54,7 +54,8 @@ void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, P
                       baseline,
                       painter,
                       ink.value_or(segment.look.text),
-                      segment.policy ? &line.policies[*segment.policy] : nullptr};
+                      segment.policy ? &line.policies[*segment.policy] : nullptr,
+                      colorGlyphs};
         if (segment.columnWidth > 1)
             drawWide(line, pen);
         else
@@ -126,23 +127,22 @@ void TextPainter::drawWide(const LineSegments& line, const Pen& pen) {
     }
 }
 
-void TextPainter::draw(const PlacedPicture& glyph, std::int64_t column, const Pen& pen) {
+void TextPainter::draw(const PlacedPicture& glyph, std::int64_t column, const Pen& pen) const {
     const int x = pen.row.left + int(column) * cell_.width * pen.row.stretch.x + glyph.x;
     const int y = pen.baseline + glyph.y;
     if (glyph.picture->format == GlyphPicture::Format::color)
-        colorGlyphs_.push_back({{glyph.picture, x, y}, pen.painter.clip()});
+        pen.colorGlyphs.push_back({glyph.picture, x, y, pen.painter.clip()});
     else
         pen.painter.draw(*glyph.picture, x, y, pen.ink);
 }
 
-void TextPainter::drawColorGlyphs(PixelPainter& painter) {
+void TextPainter::draw(const ColorGlyphs& glyphs, PixelPainter& painter) {
     const platform::PixelRect clip = painter.clip();
-    for (const auto& [glyph, area] : colorGlyphs_) {
-        painter.setClip(area);
+    for (const ColorGlyph& glyph : glyphs) {
+        painter.setClip(glyph.clip.intersected(clip));
         painter.draw(*glyph.picture, glyph.x, glyph.y, {});
     }
     painter.setClip(clip);
-    colorGlyphs_.clear();
 }
 
 /// The first glyph of a cell starts at the cell's left edge and is fitted into it; the others, which are its

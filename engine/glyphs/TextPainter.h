@@ -18,17 +18,26 @@
 
 namespace cobaltine {
 
+/// A coloured glyph, and where its row may draw.
+struct ColorGlyph {
+    std::shared_ptr<const platform::GlyphPicture> picture;
+    int x = 0; ///< of its origin
+    int y = 0;
+    platform::PixelRect clip;
+};
+using ColorGlyphs = std::vector<ColorGlyph>;
+
 /// Draws the characters of rows: letters, and what takes their place as a shape.
 class TextPainter {
   public:
     /// Has to be called before rows of another frame are drawn.
     void prepare(const SnapshotRenderContext& context);
 
-    /// All in one colour when there is an `ink`, as under a caret. Coloured glyphs wait for
-    /// `drawColorGlyphs`, since they lie over the letters of all rows.
+    /// All in one colour when there is an `ink`, as under a caret. Coloured glyphs are only collected, since
+    /// they lie over the letters of all rows.
     void drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelPainter& painter,
-                     const std::optional<platform::Ink>& ink = {});
-    void drawColorGlyphs(platform::PixelPainter& painter);
+                     ColorGlyphs& colorGlyphs, const std::optional<platform::Ink>& ink = {});
+    static void draw(const ColorGlyphs& glyphs, platform::PixelPainter& painter);
 
   private:
     using Picture = std::shared_ptr<const platform::GlyphPicture>;
@@ -51,10 +60,6 @@ class TextPainter {
         PlacedPicture first;
         std::vector<PlacedPicture> others;
     };
-    struct ColorGlyph {
-        PlacedPicture glyph;
-        platform::PixelRect clip;
-    };
     /// What all glyphs of a segment share.
     struct Pen {
         const ViewLineSegment& segment;
@@ -63,6 +68,7 @@ class TextPainter {
         platform::PixelPainter& painter;
         platform::Ink ink;
         const TerminalGlyphPlacementPolicy* policy; ///< of a host's own glyphs
+        ColorGlyphs& colorGlyphs;
     };
     /// A part of a segment that is shaped at once.
     struct Piece {
@@ -75,7 +81,7 @@ class TextPainter {
                     const std::optional<platform::Ink>& ink);
     void drawNarrow(const LineSegments& line, const Pen& pen);
     void drawWide(const LineSegments& line, const Pen& pen);
-    void draw(const PlacedPicture& glyph, std::int64_t column, const Pen& pen);
+    void draw(const PlacedPicture& glyph, std::int64_t column, const Pen& pen) const;
 
     /// Calls `place(glyph, column)` for every glyph of the piece.
     template <typename Place>
@@ -95,7 +101,6 @@ class TextPainter {
     /// Chinese characters and the like don't touch each other.
     std::unordered_map<std::uint64_t, WideCharacter> wideCharacters_;
     std::size_t wideBytes_ = 0;
-    std::vector<ColorGlyph> colorGlyphs_;
 };
 
 } // namespace cobaltine
