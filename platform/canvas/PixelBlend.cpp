@@ -3,65 +3,94 @@
 #include <algorithm>
 #include <cstring>
 
+// Vectors wider than the machine's are passed around only between functions that are inlined.
+#pragma clang diagnostic ignored "-Wpsabi"
+
 namespace platform {
 
 namespace {
 
-/// The channels of two pixels, with room for their products.
-using Pair [[gnu::vector_size(16)]] = std::uint16_t;
-using PairBytes [[gnu::vector_size(8)]] = std::uint8_t;
+/// The channels of four pixels, as bytes and with room for their products.
 using Bytes [[gnu::vector_size(16)]] = std::uint8_t;
+using Channels [[gnu::vector_size(32)]] = std::uint16_t;
+#define INLINED [[gnu::always_inline]] inline
 
-Pair widened(PairBytes bytes) {
-    return __builtin_convertvector(bytes, Pair);
+INLINED Channels widened(Bytes bytes) {
+    return __builtin_convertvector(bytes, Channels);
 }
 
 /// By 255, rounded to the nearest. Machines have one instruction for the upper half of a product.
-Pair divided(Pair product) {
-    using WidePair [[gnu::vector_size(32)]] = std::uint32_t;
-    const Pair sum = product + 128;
-    return __builtin_convertvector(__builtin_convertvector(sum, WidePair) * 257 >> 16, Pair);
+INLINED Channels divided(Channels product) {
+    using Products [[gnu::vector_size(64)]] = std::uint32_t;
+    const Channels sum = product + 128;
+    return __builtin_convertvector((__builtin_convertvector(sum, Products) * 257) >> 16, Channels);
 }
 
-Pair product(Pair a, Pair b) {
+INLINED Channels product(Channels a, Channels b) {
     return divided(a * b);
 }
 
-struct Quad {
-    Pair low;
-    Pair high;
-};
-
-Quad quadOf(Bytes bytes) {
-    return {widened(__builtin_shufflevector(bytes, bytes, 0, 1, 2, 3, 4, 5, 6, 7)),
-            widened(__builtin_shufflevector(bytes, bytes, 8, 9, 10, 11, 12, 13, 14, 15))};
-}
-
-Quad loaded(const std::uint32_t* pixels) {
+INLINED Channels loaded(const void* pixels) {
     Bytes bytes;
     std::memcpy(&bytes, pixels, sizeof bytes);
-    return quadOf(bytes);
-}
-
-void store(std::uint32_t* pixels, const Quad& quad) {
-    const PairBytes halves[] = {__builtin_convertvector(quad.low, PairBytes),
-                                __builtin_convertvector(quad.high, PairBytes)};
-    std::memcpy(pixels, halves, sizeof halves);
-}
-
-Pair repeated(std::uint32_t pixel) {
-    PairBytes bytes;
-    const std::uint32_t both[] = {pixel, pixel};
-    std::memcpy(&bytes, both, sizeof bytes);
     return widened(bytes);
 }
 
+INLINED void store(std::uint32_t* pixels, Channels channels) {
+    const Bytes bytes = __builtin_convertvector(channels, Bytes);
+    std::memcpy(pixels, &bytes, sizeof bytes);
+}
+
+INLINED Channels repeated(std::uint32_t pixel) {
+    const std::uint32_t four[] = {pixel, pixel, pixel, pixel};
+    return loaded(four);
+}
+
 /// Four coverages, each spread over the channels of its pixel.
-Quad spread(std::uint32_t coverages) {
+INLINED Channels spread(std::uint32_t coverages) {
     Bytes bytes{};
     std::memcpy(&bytes, &coverages, sizeof coverages);
-    return quadOf(__builtin_shufflevector(bytes, bytes, 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3));
+    return widened(__builtin_shufflevector(bytes, bytes, 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3));
 }
+
+/// An ink, spread once for many pixels.
+struct Spread {
+    Channels color;
+    Channels weight;
+    bool isOpaque;
+
+    INLINED explicit Spread(const Ink& ink)
+        : color(repeated(ink.color)), weight(repeated(ink.weight)), isOpaque(ink.isOpaque()) {}
+
+    INLINED Channels over(Channels there, Channels part) const {
+        return isOpaque ? divided(color * part + there * (255 - part))
+                        : product(color, part) + product(there, 255 - product(weight, part));
+    }
+};
+
+INLINED void blendRows(std::uint32_t* pixels, std::ptrdiff_t pitch, const Spread& ink, const Mask& mask) {
+    const std::uint8_t* coverage = mask.coverage;
+    for (int y = 0; y < mask.height; ++y, pixels += pitch) {
+        for (int x = 0; x < mask.stride; x += 4, coverage += 4) {
+            std::uint32_t parts = 0;
+            std::memcpy(&parts, coverage, sizeof parts);
+            if (parts != 0) store(pixels + x, ink.over(loaded(pixels + x), spread(parts)));
+        }
+    }
+}
+
+#ifdef __x86_64__
+/// Nearly all machines have vectors that take four pixels at once, and text is most of what is painted.
+[[gnu::target("avx2")]] void blendRowsWide(std::uint32_t* pixels, std::ptrdiff_t pitch, const Ink& ink,
+                                           const Mask& mask) {
+    blendRows(pixels, pitch, Spread(ink), mask);
+}
+
+bool hasWideVectors() {
+    static const bool answer = __builtin_cpu_supports("avx2");
+    return answer;
+}
+#endif
 
 /// Calls `blend(four, index, used)` for every four pixels; the rest is blended in a copy with room for four.
 template <typename Blend>
@@ -91,70 +120,38 @@ Ink::Ink(const Color& color, Blend blend) {
 }
 
 void blendColor(std::uint32_t* pixels, int count, const Ink& ink, std::uint8_t coverage) {
-    const Pair part = Pair{} + coverage;
-    const Pair color = product(repeated(ink.color), part);
-    const Pair kept = 255 - product(repeated(ink.weight), part);
-    forFours(pixels, count, [&](std::uint32_t* four, int, int) {
-        const auto [low, high] = loaded(four);
-        store(four, {color + product(low, kept), color + product(high, kept)});
-    });
+    const Channels part = Channels{} + coverage;
+    const Channels color = product(repeated(ink.color), part);
+    const Channels kept = 255 - product(repeated(ink.weight), part);
+    forFours(pixels, count,
+             [&](std::uint32_t* four, int, int) { store(four, color + product(loaded(four), kept)); });
 }
 
 void blendMask(std::uint32_t* pixels, int count, const Ink& ink, const std::uint8_t* coverage) {
-    const Pair color = repeated(ink.color);
-    const Pair weight = repeated(ink.weight);
-    const bool isOpaque = ink.isOpaque();
-    const auto mixed = [&](Pair there, Pair part) {
-        return isOpaque ? divided(color * part + there * (255 - part))
-                        : product(color, part) + product(there, 255 - product(weight, part));
-    };
+    const Spread spreadInk(ink);
     forFours(pixels, count, [&](std::uint32_t* four, int index, int used) {
         std::uint32_t parts = 0;
         std::memcpy(&parts, coverage + index, std::size_t(used));
-        if (parts == 0) return;
-        const Quad there = loaded(four);
-        const Quad part = spread(parts);
-        store(four, {mixed(there.low, part.low), mixed(there.high, part.high)});
+        if (parts != 0) store(four, spreadInk.over(loaded(four), spread(parts)));
     });
 }
 
 void blendMask(std::uint32_t* pixels, std::ptrdiff_t pitch, const Ink& ink, const Mask& mask) {
-    const Pair color = repeated(ink.color);
-    const Pair weight = repeated(ink.weight);
-    const auto forCovered = [&](auto mixed) {
-        const std::uint8_t* coverage = mask.coverage;
-        for (int y = 0; y < mask.height; ++y, pixels += pitch) {
-            for (int x = 0; x < mask.stride; x += 4, coverage += 4) {
-                std::uint32_t parts = 0;
-                std::memcpy(&parts, coverage, sizeof parts);
-                if (parts == 0) continue;
-                const Quad there = loaded(pixels + x);
-                const Quad part = spread(parts);
-                store(pixels + x, {mixed(there.low, part.low), mixed(there.high, part.high)});
-            }
-        }
-    };
-    if (ink.isOpaque()) {
-        forCovered([&](Pair there, Pair part) { return divided(color * part + there * (255 - part)); });
-    } else {
-        forCovered([&](Pair there, Pair part) {
-            return product(color, part) + product(there, 255 - product(weight, part));
-        });
-    }
+#ifdef __x86_64__
+    if (hasWideVectors()) return blendRowsWide(pixels, pitch, ink, mask);
+#endif
+    blendRows(pixels, pitch, Spread(ink), mask);
 }
 
 void blendPicture(std::uint32_t* pixels, int count, const std::uint8_t* bgra, std::uint8_t opacity) {
-    const Pair part = Pair{} + opacity;
-    const auto mixed = [](Pair there, Pair above) {
-        return above + product(there, 255 - __builtin_shufflevector(above, above, 3, 3, 3, 3, 7, 7, 7, 7));
-    };
+    const Channels part = Channels{} + opacity;
     forFours(pixels, count, [&](std::uint32_t* four, int index, int used) {
         std::uint32_t above[4] = {};
         std::memcpy(above, bgra + std::ptrdiff_t(index) * 4, std::size_t(used) * 4);
-        const Quad there = loaded(four);
-        const Quad picture = loaded(above);
-        store(four,
-              {mixed(there.low, product(picture.low, part)), mixed(there.high, product(picture.high, part))});
+        const Channels picture = product(loaded(above), part);
+        const Channels alpha =
+            __builtin_shufflevector(picture, picture, 3, 3, 3, 3, 7, 7, 7, 7, 11, 11, 11, 11, 15, 15, 15, 15);
+        store(four, picture + product(loaded(four), 255 - alpha));
     });
 }
 
