@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <unicode/uchar.h>
 #include <unordered_map>
@@ -68,15 +69,31 @@ class SystemFaces {
 
   private:
     explicit SystemFaces(const FontFace& face)
-        : set_(facesByPreference(face.style())), patterns_(usablePatterns(set_)) {}
+        : set_(facesByPreference(face.style())),
+          patterns_(usablePatterns(set_)),
+          characters_(FcCharSetCreate(), FcCharSetDestroy) {
+        for (const FcPattern* pattern : patterns_)
+            if (const FcCharSet* characters = charactersOf(pattern))
+                FcCharSetMerge(characters_.get(), characters, nullptr);
+    }
+
+    static const FcCharSet* charactersOf(const FcPattern* pattern) {
+        FcCharSet* characters = nullptr;
+        return FcPatternGetCharSet(pattern, FC_CHARSET, 0, &characters) == FcResultMatch ? characters
+                                                                                         : nullptr;
+    }
+
+    static bool hasAll(const FcCharSet* characters, const Wanted& wanted) {
+        return characters && std::ranges::all_of(wanted.characters, [&](char32_t character) {
+                   return FcCharSetHasChar(characters, character);
+               });
+    }
 
     const FontFace* search(const Wanted& wanted) const {
+        // What nobody has would be sought everywhere.
+        if (!hasAll(characters_.get(), wanted)) return nullptr;
         for (const FcPattern* pattern : patterns_) {
-            FcCharSet* characters = nullptr;
-            if (FcPatternGetCharSet(pattern, FC_CHARSET, 0, &characters) != FcResultMatch) continue;
-            if (!std::ranges::all_of(wanted.characters,
-                                     [&](char32_t c) { return FcCharSetHasChar(characters, c); }))
-                continue;
+            if (!hasAll(charactersOf(pattern), wanted)) continue;
             // fontconfig also lists formats that HarfBuzz cannot read.
             const FontFace& face = FontFace::from(pattern);
             if (wanted.accepts(face) && wanted.isCoveredBy(face)) return &face;
@@ -86,6 +103,7 @@ class SystemFaces {
 
     FontSet set_;
     std::vector<FcPattern*> patterns_;
+    std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> characters_; ///< of all these faces
     std::mutex mutex_;
     std::unordered_map<std::u32string, const FontFace*> found_;
 };
