@@ -91,7 +91,7 @@ class LineBuilder {
           line_(line),
           selected_(context.selection.columns(absoluteRow).value_or(ColumnRange{})),
           matches_(matchesOf(context, absoluteRow)),
-          drawn_{.font = context.fonts.normal},
+          drawn_(cellAttributes({}, false, context)),
           placeholders_(absoluteRow) {}
 
     void build() {

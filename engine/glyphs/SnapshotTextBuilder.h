@@ -18,10 +18,10 @@ namespace cobaltine {
 /// How cells are drawn, in colours that are ready to be laid over pixels. What has none isn't drawn.
 struct SegmentLook {
     platform::Font font;
-    platform::Ink text;
-    platform::Ink background; ///< or what a selection or a match fills the cells with
-    platform::Ink underline;
-    platform::Ink strikethrough;
+    platform::Ink text = {};
+    platform::Ink background = {}; ///< or what a selection or a match fills the cells with
+    platform::Ink underline = {};
+    platform::Ink strikethrough = {};
     UnderlineStyle underlineStyle = UnderlineStyle::none;
 };
 
@@ -33,7 +33,7 @@ struct ViewLineSegment {
     std::int32_t columnWidth = 1;
     std::uint32_t begin = 0; ///< of its text, in UTF-16 units
     std::uint32_t end = 0;
-    std::optional<std::uint32_t> policy; ///< for glyphs of the host's own font: its place in `policies`
+    std::optional<std::uint32_t> policy = {}; ///< for glyphs of the host's own font: its place in `policies`
 };
 
 /// A row as painters need it: text, and what is drawn as a shape instead. Every cell has its text, also one
