@@ -125,15 +125,15 @@ std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& scre
             worst = Danger{.command = std::string(command), .warning = *warning};
     };
 
-    const bool isTracked = lineBuffer_.text().has_value();
+    const auto& line = lineBuffer_.text();
     const std::string_view typed =
-        isTracked && !screen.asksForSecret() ? std::string_view(*lineBuffer_.text()) : std::string_view();
+        line && !screen.asksForSecret() ? std::string_view(*line) : std::string_view();
     judge(typed);
     if (screen == sentScreen_) return worst;
     const std::string_view shown = screen.commandBeforeCursor();
     const bool isEchoBehind = typed.size() > shown.size() && platform::trimmed(typed).starts_with(shown);
     if (!isEchoBehind) judge(shown);
-    if (!isTracked) judge(screen.wholeCommand());
+    if (!line) judge(screen.wholeCommand());
     return worst;
 }
 

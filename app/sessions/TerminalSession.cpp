@@ -79,7 +79,7 @@ TerminalSession::~TerminalSession() {
 }
 
 void TerminalSession::setTitle(std::string title) {
-    title = title.empty() ? name() : std::move(title);
+    if (title.empty()) title = name();
     if (title == title_) return;
     title_ = std::move(title);
     changed.notify();

@@ -79,6 +79,9 @@ TEST_F(AgentManagerTest, holdsExactlyTheVaultsKeys) {
     const pid_t first = listener(agent.socketPath());
     EXPECT_EQ(held(agent.socketPath()), listed({a, b, c}));
     EXPECT_EQ(*platform::readFile(agent.publicKeyFile(b.id)), b.publicKey + "\n");
+    EXPECT_EQ(fs::status(agent.publicKeyFile(b.id)).permissions(),
+              fs::perms::owner_read | fs::perms::owner_write)
+        << "ssh would warn of an unprotected private key";
 
     const SSHKeyEntry d = newKey("d");
     sync({a, b, c, d});

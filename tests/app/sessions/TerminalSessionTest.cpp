@@ -83,6 +83,19 @@ TEST_F(TerminalSessionTest, isConnectedOnceSshPassesOnTheKeys) {
     waitFor(*session, Kind::connected);
 }
 
+TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessItRunsACommand) {
+    const SSHLaunch launch{
+        .executable = "/bin/sh", .args = {"-c", afterLogin("sleep 100")}, .env = {"PATH=/usr/bin:/bin"}};
+    std::string told;
+    const auto withCommand = open({}, {.launch = launch, .reconnectLaunch = launch, .command = "sleep 100"});
+    withCommand->onConnected = [&] { told += "command "; };
+    waitFor(*withCommand, Kind::connected);
+    const auto session = open({}, {.launch = launch, .reconnectLaunch = launch});
+    session->onConnected = [&] { told += "shell "; };
+    waitUntil([&] { return !told.empty(); });
+    EXPECT_EQ(told, "shell ");
+}
+
 TEST_F(TerminalSessionTest, canBeStartedAgainAfterAnyEnd) {
     const auto session = openScript("echo run; exit 7");
     waitForText(*session, "(код 7). Enter");
