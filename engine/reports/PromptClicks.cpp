@@ -200,12 +200,16 @@ bool handleSemanticPromptClick(Terminal& terminal, Position at, SemanticPromptCl
 }
 
 bool handleSemanticPromptClick(Terminal& terminal, Position at, SemanticPromptClickModifiers modifiers) {
-    if (!isClickWanted(terminal, modifiers) || at.col < 0 || at.col >= terminal.cols()) return false;
-    const CommandLine commandLine(terminal);
-    if (!commandLine.hasInput() || !commandLine.containsRow(at.row)) return false;
-    const std::string answer = answerToClick(terminal, commandLine, at);
+    const std::string answer = answerToPromptClick(terminal, at, modifiers);
     if (!answer.empty()) terminal.sendResponse(answer);
     return !answer.empty();
+}
+
+std::string answerToPromptClick(Terminal& terminal, Position at, SemanticPromptClickModifiers modifiers) {
+    if (!isClickWanted(terminal, modifiers) || at.col < 0 || at.col >= terminal.cols()) return {};
+    const CommandLine commandLine(terminal);
+    if (!commandLine.hasInput() || !commandLine.containsRow(at.row)) return {};
+    return answerToClick(terminal, commandLine, at);
 }
 
 } // namespace cobaltine

@@ -4,6 +4,8 @@
 #include "engine/model/Position.h"
 #include "engine/reports/SemanticPrompt.h"
 
+#include <string>
+
 namespace cobaltine {
 
 class Terminal;
@@ -28,8 +30,10 @@ struct SemanticPromptPointerSnapshot {
 bool mightRouteSemanticPromptClick(const Terminal& terminal, SemanticPromptClickModifiers modifiers,
                                    const SemanticPromptPointerSnapshot& snapshot);
 
-/// Has the shell move its cursor to a place in the command line that is being typed; its row is one of the
-/// buffer's ring. False when the click means nothing to the shell.
+/// What has the shell move its cursor to a place in the command line that is being typed; its row is one of
+/// the buffer's ring. Nothing when the click means nothing to the shell.
+std::string answerToPromptClick(Terminal& terminal, Position at, SemanticPromptClickModifiers modifiers);
+/// Sends it. False when there is nothing to send.
 bool handleSemanticPromptClick(Terminal& terminal, Position at, SemanticPromptClickModifiers modifiers);
 bool handleSemanticPromptClick(Terminal& terminal, Position at, SemanticPromptClickModifiers modifiers,
                                const SemanticPromptPointerSnapshot& snapshot);

@@ -47,6 +47,10 @@ LocalProcessTerminalView::LocalProcessTerminalView(Options options, QWidget* par
         parts().delegate.setProgram([process = std::weak_ptr(process_)](Bytes data) {
             if (const auto running = process.lock()) running->send(data);
         });
+        parts().delegate.pasteControls = [process = std::weak_ptr(process_)] {
+            const auto running = process.lock();
+            return running ? running->terminalControlBytesForPaste() : std::nullopt;
+        };
     });
     adapter_->size.withLock([&](winsize& size) { size = windowSize(); });
     setTerminalDelegate(this);

@@ -3,7 +3,7 @@
 #include "engine/selection/SelectionService.h"
 #include "engine/view/TerminalViewParts.h"
 
-#include <QEvent>
+#include <QContextMenuEvent>
 
 namespace cobaltine {
 
@@ -12,6 +12,7 @@ TerminalView::TerminalView(Options options, QWidget* parent)
     setAttribute(Qt::WA_OpaquePaintEvent);
     setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::IBeamCursor);
+    setMouseTracking(true);
     parts_->token->view = this; // from now on it may be called
 }
 
@@ -74,6 +75,57 @@ KeyboardSettings& TerminalView::keyboardSettings() {
     return parts_->keyboard.settings;
 }
 
+// ---- The mouse and the clipboard
+
+PointerSettings TerminalView::pointerSettings() const {
+    return parts_->pointer.settings();
+}
+void TerminalView::setPointerSettings(const PointerSettings& settings) {
+    parts_->pointer.setSettings(settings);
+}
+
+bool TerminalView::isEnabled(EditCommand command) const {
+    switch (command) {
+    case EditCommand::copy:
+        return parts_->locked("selectionActive", [&](Terminal&) { return parts_->selection->isActive(); });
+    case EditCommand::paste:
+    case EditCommand::selectAll: return true;
+    case EditCommand::find:
+    case EditCommand::findNext:
+    case EditCommand::findPrevious:
+    case EditCommand::useSelectionForFind: break;
+    }
+    return false;
+}
+
+void TerminalView::perform(EditCommand command) {
+    switch (command) {
+    case EditCommand::copy: return parts_->pointer.clipboard.copy();
+    case EditCommand::paste: return parts_->pointer.clipboard.paste();
+    case EditCommand::selectAll: return parts_->pointer.clipboard.selectAll();
+    case EditCommand::find:
+    case EditCommand::findNext:
+    case EditCommand::findPrevious:
+    case EditCommand::useSelectionForFind: return;
+    }
+}
+
+std::optional<std::string> TerminalView::selectedText() const {
+    return parts_->pointer.clipboard.selectedText();
+}
+void TerminalView::pasteText(std::string_view text) {
+    parts_->pointer.clipboard.pasteText(std::string(text));
+}
+void TerminalView::pastePrimarySelection() {
+    parts_->pointer.clipboard.pastePrimarySelection();
+}
+void TerminalView::changePressure(std::int64_t stage, float pressure) {
+    parts_->pointer.changePressure(stage, pressure);
+}
+MousePointerShape TerminalView::pointerShape(platform::KeyModifiers modifiers) const {
+    return parts_->pointer.shape(modifiers);
+}
+
 // ---- What a host asks
 
 FrameTerminalSize TerminalView::terminalDimensions() const {
@@ -132,6 +184,11 @@ bool TerminalView::event(QEvent* event) {
     case QEvent::KeyPress: // Tab would leave the view otherwise
         keyPressEvent(static_cast<QKeyEvent*>(event));
         return true;
+    case QEvent::ContextMenu: {
+        const bool isPointer = static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Mouse;
+        if (isPointer && parts_->pointer.keepsMenuAway()) return true;
+        break;
+    }
     case QEvent::ScreenChangeInternal: parts_->size.checkScale(); break;
     default: break;
     }
@@ -143,6 +200,25 @@ void TerminalView::keyPressEvent(QKeyEvent* event) {
 }
 void TerminalView::keyReleaseEvent(QKeyEvent* event) {
     parts_->keyboard.keyEvent(*event);
+}
+
+void TerminalView::mousePressEvent(QMouseEvent* event) {
+    parts_->pointer.pressed(*event);
+}
+void TerminalView::mouseDoubleClickEvent(QMouseEvent* event) {
+    parts_->pointer.pressed(*event);
+}
+void TerminalView::mouseReleaseEvent(QMouseEvent* event) {
+    parts_->pointer.released(*event);
+}
+void TerminalView::mouseMoveEvent(QMouseEvent* event) {
+    parts_->pointer.moved(*event);
+}
+void TerminalView::wheelEvent(QWheelEvent* event) {
+    parts_->pointer.turned(*event);
+}
+void TerminalView::leaveEvent(QEvent*) {
+    parts_->pointer.left();
 }
 
 void TerminalView::focusInEvent(QFocusEvent*) {

@@ -2,7 +2,9 @@
 
 #include "engine/frames/PreparedFrame.h"
 #include "engine/frames/TerminalRenderOwner.h"
+#include "engine/interaction/EditCommand.h"
 #include "engine/model/Bytes.h"
+#include "engine/reports/MousePointerShape.h"
 #include "engine/terminal/TerminalOptions.h"
 #include "engine/view/KeyInDelivery.h"
 #include "engine/view/KeyboardSettings.h"
@@ -21,6 +23,7 @@
 
 namespace cobaltine {
 
+struct PointerSettings;
 class SearchService;
 class SelectionService;
 class Terminal;
@@ -68,6 +71,22 @@ class TerminalView : public QWidget {
     const KeyInDelivery* keyInDelivery() const;
     KeyboardSettings& keyboardSettings();
 
+    // ---- The mouse and the clipboard
+
+    PointerSettings pointerSettings() const;
+    void setPointerSettings(const PointerSettings& settings);
+    bool isEnabled(EditCommand command) const;
+    void perform(EditCommand command);
+    /// What is selected; none while nothing is.
+    std::optional<std::string> selectedText() const;
+    /// Sends a text in a form that can do no more than the user's own keys.
+    void pasteText(std::string_view text);
+    void pastePrimarySelection();
+    /// For pointers that feel how hard they are pressed: the word under a press of stage 2 is selected.
+    void changePressure(std::int64_t stage, float pressure);
+    /// Where no link is under it.
+    virtual MousePointerShape pointerShape(platform::KeyModifiers modifiers) const;
+
     // ---- Scrolling
 
     /// From 0, the oldest line, to 1, the live screen.
@@ -112,6 +131,12 @@ class TerminalView : public QWidget {
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void leaveEvent(QEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;

@@ -19,7 +19,8 @@ TerminalView::Parts::Parts(TerminalView& widget, Options options)
       size(*this),
       focus(*this),
       keyboard(*this),
-      input(viewCallQueue(), [this](Bytes bytes) { takeInput(bytes); }) {
+      input(viewCallQueue(), [this](Bytes bytes) { takeInput(bytes); }),
+      pointer(*this) {
     delegate.events.configure(
         [weak = std::weak_ptr<const ViewToken>(token)](TerminalEvent event) {
             const auto held = weak.lock();
@@ -87,6 +88,7 @@ void TerminalView::Parts::resolveFonts() {
 bool TerminalView::Parts::shutDown() {
     if (shutdown == Shutdown::stopped) return true;
     shutdown = Shutdown::stopping;
+    pointer.shutDown();
     frames.shutDown();
     shutdown = Shutdown::stopped;
     return true;
@@ -117,7 +119,7 @@ void TerminalView::Parts::terminalEvent(TerminalEvent event) {
                 view, delegate.programStatus.withLock([](const auto& records) { return records; }));
         return;
     case TerminalEvent::mouseModeChanged:
-    case TerminalEvent::mousePointerShapeChanged: return;
+    case TerminalEvent::mousePointerShapeChanged: return pointer.refreshPointer();
     }
 }
 

@@ -9,6 +9,7 @@
 #include "engine/view/ViewInput.h"
 #include "engine/view/ViewKeyboard.h"
 #include "engine/view/ViewOutput.h"
+#include "engine/view/ViewPointer.h"
 #include "engine/view/ViewSize.h"
 #include "engine/view/ViewTerminalDelegate.h"
 #include "platform/qt/Desktop.h"
@@ -47,6 +48,7 @@ struct TerminalView::Parts {
     ViewFocus focus;
     ViewKeyboard keyboard;
     ViewInput input;
+    ViewPointer pointer;
 
     std::shared_ptr<Terminal> terminal;
     std::shared_ptr<SelectionService> selection;

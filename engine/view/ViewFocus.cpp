@@ -11,6 +11,7 @@ void ViewFocus::set(bool hasFocus) {
 
 void ViewFocus::lost(Qt::FocusReason reason) {
     parts_.keyboard.releaseAll();
+    if (reason == Qt::ActiveWindowFocusReason) parts_.pointer.windowLost();
     // A menu only borrows the keyboard.
     if (reason == Qt::PopupFocusReason || reason == Qt::MenuBarFocusReason) return;
     set(false);

@@ -20,7 +20,10 @@ void ViewKeyboard::keyEvent(const QKeyEvent& event) {
     switch (key->type) {
     case KeyEvent::Type::down: router.keyDown(*key); break;
     case KeyEvent::Type::up: router.keyUp(*key); break;
-    case KeyEvent::Type::flagsChanged: router.flagsChanged(*key); break;
+    case KeyEvent::Type::flagsChanged:
+        parts_.pointer.modifiersChanged(key->modifiers);
+        router.flagsChanged(*key);
+        break;
     }
     if (isPress && !current_->wasInterpreted) deadKeys_.reset();
     current_ = outer;

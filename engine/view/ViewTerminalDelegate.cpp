@@ -41,10 +41,18 @@ void ViewTerminalDelegate::send(Terminal&, Bytes data) {
         return wasEmpty && !data.empty();
     });
     if (!isFirst) return; // the call that is on its way takes these along
-    calls_.post(Kind::input, 0, [replies = replies_](TerminalView& view) {
-        const auto bytes = replies->withLock([](auto& waiting) { return std::exchange(waiting, {}); });
-        if (TerminalViewDelegate* owner = view.terminalDelegate()) owner->send(view, bytes);
-    });
+    calls_.post(Kind::input, 0, [replies = replies_](TerminalView& view) { deliver(*replies, view); });
+}
+
+void ViewTerminalDelegate::deliver(ReplyBox& replies, TerminalView& view) {
+    const auto bytes = replies.withLock([](auto& waiting) { return std::exchange(waiting, {}); });
+    TerminalViewDelegate* owner = view.terminalDelegate();
+    if (owner && !bytes.empty()) owner->send(view, bytes);
+}
+
+std::set<std::uint8_t> ViewTerminalDelegate::terminalControlBytesForPaste(Terminal& source) {
+    const auto known = pasteControls ? pasteControls() : std::nullopt;
+    return known ? *known : TerminalDelegate::terminalControlBytesForPaste(source);
 }
 
 void ViewTerminalDelegate::setTerminalTitle(Terminal&, std::string_view title) {

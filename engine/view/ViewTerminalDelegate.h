@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace cobaltine {
@@ -34,6 +35,13 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     /// Who takes what the terminal says to its program, on the thread that says it. Without one the view's
     /// owner does, on the main thread. The caller holds the terminal's lock.
     void setProgram(std::function<void(Bytes)> program) { program_ = std::move(program); }
+
+    /// Asks which bytes the program's line discipline acts on; none when that can't be read. The caller holds
+    /// the terminal's lock.
+    std::function<std::optional<std::set<std::uint8_t>>()> pasteControls;
+
+    /// Hands the owner what waits for it, on the main thread.
+    void deliverReplies(TerminalView& view) { deliver(*replies_, view); }
 
     /// Runs the body and returns what the terminal said meanwhile instead of sending it. The caller holds the
     /// terminal's lock.
@@ -69,9 +77,13 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     void createImageFromBitmap(Terminal& source, std::vector<std::uint8_t>& bytes, std::int64_t width,
                                std::int64_t height) override;
 
+    void selectionChanged(Terminal&) override { requestFrame(); }
+    std::set<std::uint8_t> terminalControlBytesForPaste(Terminal& source) override;
+
     void requestFrame() { frames_->signal(FrameEvent::dirty); }
 
     using ReplyBox = Locked<std::vector<std::uint8_t>>;
+    static void deliver(ReplyBox& replies, TerminalView& view);
 
     const std::shared_ptr<FrameDriverSignal> frames_;
     ViewCalls calls_;

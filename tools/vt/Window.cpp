@@ -75,6 +75,11 @@ class Window final : public LocalProcessTerminalView {
         startProcess(options_.program);
     }
 
+    void keyPressEvent(QKeyEvent* event) override {
+        if (const auto command = editCommand(*event)) return perform(*command);
+        LocalProcessTerminalView::keyPressEvent(event);
+    }
+
     /// The program is hung up, and its end ends all.
     void closeEvent(QCloseEvent*) override {
         if (hasEnded_) return QCoreApplication::exit(exitStatus_);

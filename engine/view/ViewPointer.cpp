@@ -1,0 +1,236 @@
+#include "engine/view/ViewPointer.h"
+
+#include "engine/interaction/PointerShape.h"
+#include "engine/view/TerminalViewParts.h"
+#include "platform/qt/KeyModifiers.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <QStyleHints>
+#include <algorithm>
+#include <cmath>
+
+namespace cobaltine {
+
+using platform::KeyModifier;
+using platform::KeyModifiers;
+
+namespace {
+
+constexpr double leastSensitivity = 0.05;
+
+std::optional<PointerButton> pointerButton(Qt::MouseButton button) {
+    switch (button) {
+    case Qt::LeftButton: return PointerButton::left;
+    case Qt::MiddleButton: return PointerButton::middle;
+    case Qt::RightButton: return PointerButton::right;
+    default: return std::nullopt;
+    }
+}
+
+PointerButton heldButton(Qt::MouseButtons held) {
+    if (held.testFlag(Qt::LeftButton)) return PointerButton::left;
+    if (held.testFlag(Qt::RightButton)) return PointerButton::right;
+    return held.testFlag(Qt::MiddleButton) ? PointerButton::middle : PointerButton::none;
+}
+
+ScreenEdge screenEdge(QPoint onScreen) {
+    if (!QGuiApplication::screenAt(onScreen - QPoint(0, 1))) return ScreenEdge::upper;
+    return QGuiApplication::screenAt(onScreen + QPoint(0, 1)) ? ScreenEdge::none : ScreenEdge::lower;
+}
+
+/// Only the scene position is exact at fractional scales.
+QPointF placeInView(const QMouseEvent& event, const QWidget& view) {
+    return event.scenePosition() - view.mapTo(view.window(), QPointF(0, 0));
+}
+
+} // namespace
+
+ViewPointer::ViewPointer(TerminalView::Parts& parts)
+    : parts_(parts), wheel_(*this, reports_, parts.desktop.uptime()) {}
+
+PointerSettings ViewPointer::settings() const {
+    return {.allowMouseReporting = reports_.isAllowed,
+            .scrollSensitivity = wheel_.sensitivity,
+            .copyOnSelect = clipboard.copyOnSelect};
+}
+
+void ViewPointer::setSettings(const PointerSettings& settings) {
+    reports_.isAllowed = settings.allowMouseReporting;
+    wheel_.sensitivity = std::max(settings.scrollSensitivity, leastSensitivity);
+    clipboard.copyOnSelect = settings.copyOnSelect;
+    refreshPointer();
+}
+
+// ---- Events
+
+void ViewPointer::pressed(QMouseEvent& event) {
+    const PointerEvent press = read(event);
+    switch (event.button()) {
+    case Qt::LeftButton: return press_.press(press);
+    case Qt::MiddleButton:
+        if (!reports_.press(press)) clipboard.pastePrimarySelection();
+        return;
+    case Qt::RightButton:
+        programHasRightButton_ = reports_.press(press);
+        if (!programHasRightButton_) event.ignore();
+        return;
+    default: event.ignore();
+    }
+}
+
+void ViewPointer::released(QMouseEvent& event) {
+    const PointerEvent release = read(event);
+    if (event.button() == Qt::LeftButton) {
+        press_.release(release);
+        refreshPointer();
+    } else if (!pointerButton(event.button()) || !reports_.release(release)) {
+        event.ignore();
+    }
+}
+
+/// Most motions are nobody's business.
+void ViewPointer::moved(const QMouseEvent& event) {
+    const KeyModifiers modifiers = platform::keyModifiers(event.modifiers());
+    if (event.buttons() == Qt::NoButton && modifiers == modifiers_ && !isMotionWanted(modifiers)) {
+        at_ = placeInView(event, parts_.view);
+        return;
+    }
+    const PointerEvent motion = read(event);
+    if (event.buttons().testFlag(Qt::LeftButton)) return press_.drag(motion);
+    refreshPointer();
+    motion.button == PointerButton::none ? reports_.motion(motion) : void(reports_.drag(motion));
+}
+
+void ViewPointer::turned(QWheelEvent& event) {
+    const KeyModifiers modifiers = platform::keyModifiers(event.modifiers());
+    // Qt takes Alt for the wish to scroll sideways.
+    const int angle =
+        modifiers.contains(KeyModifier::option) ? event.angleDelta().x() : event.angleDelta().y();
+    const QPointF at = parts_.view.mapFromGlobal(event.globalPosition());
+    wheel_.turn({.pointer = {.place = place(at), .modifiers = modifiers, .button = PointerButton::none},
+                 .angle = angle,
+                 .linesPerNotch = QApplication::wheelScrollLines()},
+                parts_.desktop.uptime());
+}
+
+void ViewPointer::left() {
+    at_.reset();
+    links_->left();
+    refreshPointer();
+}
+
+void ViewPointer::modifiersChanged(KeyModifiers modifiers) {
+    const KeyModifiers kinds{KeyModifier::shift, KeyModifier::control, KeyModifier::option,
+                             KeyModifier::command};
+    modifiers_ = KeyModifiers::fromRaw(modifiers.raw() & kinds.raw());
+    refreshPointer();
+}
+
+/// The release of keys and buttons goes elsewhere, too.
+void ViewPointer::windowLost() {
+    press_.cancel();
+    modifiersChanged({});
+}
+
+PointerEvent ViewPointer::read(const QMouseEvent& event) {
+    at_ = placeInView(event, parts_.view);
+    modifiers_ = platform::keyModifiers(event.modifiers());
+    const QPoint onScreen = event.globalPosition().toPoint();
+    PointerEvent result{.place = place(*at_),
+                        .modifiers = modifiers_,
+                        .button = pointerButton(event.button()).value_or(heldButton(event.buttons())),
+                        .edge = screenEdge(onScreen)};
+    if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick) {
+        const QStyleHints& desktop = *QGuiApplication::styleHints();
+        result.clickCount =
+            clicks_.count({.button = result.button,
+                           .time = std::chrono::milliseconds(event.timestamp()),
+                           .at = {.col = onScreen.x(), .row = onScreen.y()}},
+                          {.interval = std::chrono::milliseconds(desktop.mouseDoubleClickInterval()),
+                           .distance = desktop.mouseDoubleClickDistance()});
+    }
+    return result;
+}
+
+/// On text that reads from right to left, the columns are those that are seen there.
+PointerPlace ViewPointer::place(QPointF inView) const {
+    PointerPlace result = grid().place(inView.x(), inView.y());
+    if (parts_.frames.look.bidiHostPolicy != BidiHostPolicy::respectTerminal) return result;
+    parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
+        const auto* row = snapshot.row(snapshot.firstRow + result.cell.row);
+        if (!row || !row->bidiLayout) return;
+        const std::vector<std::int64_t>& columns = row->bidiLayout->visualToLogicalCol;
+        if (result.cell.col >= 0 && result.cell.col < std::ssize(columns))
+            result.cell.col = columns[static_cast<std::size_t>(result.cell.col)];
+    });
+    return result;
+}
+
+// ---- The pointer's shape
+
+bool ViewPointer::isMotionWanted(KeyModifiers modifiers) const {
+    const auto mode = parts_.delegate.mouseMode.withLock([](MouseMode current) { return current; });
+    return sendMotionEvent(mode) || links_->followsMotion(modifiers);
+}
+
+void ViewPointer::refreshPointer() {
+    MousePointerShape shape = parts_.view.pointerShape(modifiers_);
+    const bool isOverText = at_ && !press_.selecting() && parts_.view.rect().contains(at_->toPoint());
+    if (isOverText && links_->pointsAt(place(*at_), modifiers_)) shape = MousePointerShape::pointer;
+    if (shape != std::exchange(shown_, shape)) parts_.view.setCursor(cursorOf(shape));
+}
+
+MousePointerShape ViewPointer::shape(KeyModifiers modifiers) const {
+    ViewTerminalDelegate& mirrors = parts_.delegate;
+    const auto value = [](const auto& current) { return current; };
+    return pointerShape(
+        {.selecting = press_.selecting(),
+         .isPrograms = reports_.isAllowed && mirrors.mouseMode.withLock(value) != MouseMode::off,
+         .programClaimsShift = mirrors.mouseShiftCapture.withLock(value),
+         .programsShape = mirrors.pointerShape.withLock(value),
+         .modifiers = modifiers});
+}
+
+// ---- What the rules want
+
+Terminal& ViewPointer::terminal() {
+    return *parts_.terminal;
+}
+SelectionService& ViewPointer::selection() {
+    return *parts_.selection;
+}
+PointerGrid ViewPointer::grid() const {
+    const ViewGeometry& geometry = parts_.size.geometry();
+    return {.cell = geometry.cellPixels, .scale = geometry.scale};
+}
+
+void ViewPointer::type(std::string_view keys) {
+    parts_.input.send({reinterpret_cast<const std::uint8_t*>(keys.data()), keys.size()});
+}
+
+/// What is being composed gives way to it.
+void ViewPointer::paste(std::string_view bytes) {
+    parts_.keyboard.router.textWillBePasted();
+    type(bytes);
+}
+
+/// On the road of the terminal's own answers, but at once: what the user does next must not overtake it.
+void ViewPointer::report(std::string_view bytes) {
+    if (bytes.empty()) return;
+    parts_.input.deliverWaiting();
+    parts_.locked("sharedMouseEvent(with:)", [&](Terminal& terminal) { terminal.sendResponse(bytes); });
+    parts_.delegate.deliverReplies(parts_.view);
+}
+
+void ViewPointer::scrollBy(std::int64_t rows) {
+    rows < 0 ? parts_.view.scrollUp(-rows) : parts_.view.scrollDown(rows);
+    parts_.frames.requestScroller();
+}
+
+void ViewPointer::selectionFinished() {
+    if (parts_.owner) parts_.owner->selectionFinished(parts_.view);
+    clipboard.selectionFinished();
+}
+
+} // namespace cobaltine
