@@ -14,7 +14,7 @@ struct FrameFontSet {
     platform::Font italic = normal.italic();
     platform::Font boldItalic = normal.boldItalic();
     /// The distinct styles without fallback fonts; empty when the view has none.
-    std::vector<platform::Font> unCascadedPrimaryFaces;
+    std::vector<platform::Font> unCascadedPrimaryFaces = {};
     std::uint64_t cascadeSignature = 0;
 
     /// In the order normal, bold, italic, bold italic.

@@ -23,10 +23,10 @@ struct TerminalGlyphPlacementPolicy {
     enum class Placement : std::uint8_t { icon, cover, stretch, explicitWidth, grouped };
 
     Placement placement = Placement::icon;
-    std::optional<int> maximumCellWidth; ///< in cells
+    std::optional<int> maximumCellWidth = {}; ///< in cells
     /// For `grouped`: the part of the group's box that this glyph fills.
-    std::optional<platform::Rect> relativeBounds;
-    TerminalGlyphPadding padding;
+    std::optional<platform::Rect> relativeBounds = {};
+    TerminalGlyphPadding padding = {};
 
     bool operator==(const TerminalGlyphPlacementPolicy&) const = default;
 };

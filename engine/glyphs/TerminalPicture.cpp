@@ -22,6 +22,16 @@ using platform::PixelRect;
 
 constexpr std::size_t layerCount = 6;
 
+/// Most frames leave the caret as it is.
+bool looksLike(const std::optional<TerminalPicture::LayerContent>& shown,
+               const TerminalPicture::LayerContent& content) {
+    using Pixels = std::shared_ptr<const Bitmap>;
+    if (!shown || shown->place != content.place || shown->opacity != content.opacity) return false;
+    const auto* const before = std::get_if<Pixels>(&shown->fill);
+    const auto* const now = std::get_if<Pixels>(&content.fill);
+    return before && now && std::ranges::equal((*before)->pixels(), (*now)->pixels());
+}
+
 } // namespace
 
 struct TerminalPicture::Content {
@@ -48,13 +58,13 @@ struct TerminalPicture::Content {
 
     /// The rows of a region and what its letters may have covered of the rows around it.
     PixelRect areaOf(const platform::Rect& region, const SnapshotRenderContext& context) const {
-        const CellPixels cell(context);
-        const double viewHeight = context.viewBounds.height;
-        const double top = pixelBelow((viewHeight - region.maxY()) * scale) / cell.height;
-        const double bottom = pixelAbove((viewHeight - region.y) * scale) / cell.height;
-        const int reach = cell.height / 2;
-        const int first = int(std::floor(std::clamp(top, 0.0, 1e5))) * cell.height - reach;
-        const int last = int(std::ceil(std::clamp(bottom, 0.0, 1e5))) * cell.height + reach;
+        const int row = CellPixels(context).height;
+        const auto pixelsBelowTop = [&](double y, double (*round)(double)) {
+            return int(
+                std::clamp(round((context.viewBounds.height - y) * scale), 0.0, double(text.height())));
+        };
+        const int first = pixelsBelowTop(region.maxY(), pixelBelow) / row * row - row / 2;
+        const int last = (pixelsBelowTop(region.y, pixelAbove) + row - 1) / row * row + row / 2;
         return PixelRect{0, first, text.width(), last - first}.intersected(whole());
     }
 };
@@ -108,12 +118,14 @@ PixelRect TerminalPicture::paintCaret(const TerminalSnapshot& snapshot, const st
     if (!painted) return setLayer(Layer::caret, std::nullopt);
     const double scale = snapshot.renderContext->imageScale;
     const PixelRect& place = painted->place;
-    return setLayer(Layer::caret, LayerContent{.place = {.x = place.x / scale,
-                                                         .y = (height() - place.maxY()) / scale,
-                                                         .width = place.width / scale,
-                                                         .height = place.height / scale},
-                                               .fill = painted->picture,
-                                               .opacity = caret->opacity});
+    LayerContent content{.place = {.x = place.x / scale,
+                                   .y = (height() - place.maxY()) / scale,
+                                   .width = place.width / scale,
+                                   .height = place.height / scale},
+                         .fill = painted->picture,
+                         .opacity = caret->opacity};
+    if (looksLike(content_->layer(Layer::caret), content)) return {};
+    return setLayer(Layer::caret, std::move(content));
 }
 
 void TerminalPicture::compose(const PixelRect& area, Bitmap& target) const {

@@ -1,6 +1,4 @@
-#include "engine/glyphs/TerminalPicture.h"
-
-#include "tests/engine/frames/FrameFixture.h"
+#include "tests/engine/glyphs/PaintedTerminal.h"
 
 #include <gtest/gtest.h>
 
@@ -12,62 +10,16 @@ namespace cobaltine {
 namespace {
 
 using platform::Bitmap;
-using platform::PixelRect;
 
-constexpr double pictureScales[] = {1, 1.25, 1.5, 2};
-
-/// A terminal whose frames are painted into one picture, as a window does it.
-struct PaintedTerminal : FramedTerminal {
-    PaintedTerminal(FrameTerminalSize size, double scale) : FramedTerminal(size) {
-        view.fitGrid(size.cols, size.rows, scale);
-    }
-
-    void paint() {
-        const auto prepared = frame();
-        owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
-            picture.paint(snapshot, prepared ? prepared->region : std::nullopt);
-            picture.paintCaret(snapshot, caret);
-        });
-    }
-
-    Bitmap shown() const { return composed(picture); }
-
-    /// The same screen, painted at once.
-    Bitmap paintedAtOnce() {
-        TerminalPicture fresh;
-        owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
-            fresh.paint(snapshot, std::nullopt);
-            fresh.paintCaret(snapshot, caret);
-        });
-        return composed(fresh);
-    }
-
-    static Bitmap composed(const TerminalPicture& from) {
-        Bitmap bitmap(from.width(), from.height());
-        from.compose({0, 0, bitmap.width(), bitmap.height()}, bitmap);
-        return bitmap;
-    }
-
-    TerminalPicture picture;
-    std::optional<TerminalPicture::Caret> caret = TerminalPicture::Caret{};
-};
-
-/// The first pixel at which two pictures differ, as a text; empty when there is none.
-std::string difference(const Bitmap& one, const Bitmap& other) {
-    if (one.width() != other.width() || one.height() != other.height()) return "their sizes";
-    for (int y = 0; y < one.height(); ++y)
-        for (int x = 0; x < one.width(); ++x)
-            if (one.row(y)[x] != other.row(y)[x])
-                return "x " + std::to_string(x) + ", y " + std::to_string(y);
-    return "";
-}
+constexpr std::uint32_t black = 0xFF000000;
 
 template <typename List>
 const auto& anyOf(const List& list, std::mt19937& random) {
     return list[random() % std::size(list)];
 }
 
-/// Whatever may leave a trace: letters that stand out of their cells, wide ones, marks, lines of double size.
+/// Whatever may leave a trace: letters that stand out of their cells, wide ones, marks, lines of double size,
+/// pictures.
 std::string anyOutput(std::mt19937& random) {
     static const std::string texts[] = {"Йод ÜÉ",
                                         "gjpqy|",
@@ -87,42 +39,194 @@ std::string anyOutput(std::mt19937& random) {
                                          "4:5",     "7", "9", "2", "8", "31;44", "38;5;200", "48;2;90;10;200",
                                          "4;58;5;3"};
     const auto number = [&](unsigned limit) { return std::to_string(random() % limit + 1); };
-    switch (random() % 10) {
-    case 0: return "\x1b[" + number(8) + ";" + number(20) + "H\x1b[K";
+    const std::string place = "\x1b[" + number(8) + ";" + number(20) + "H";
+    switch (random() % 12) {
+    case 0: return place + "\x1b[K";
     case 1: return "\r\n";
     case 2: return "\x1b[" + number(3) + "L";
     case 3: return std::string("\x1b#") + "3456"[random() % 4];
     case 4: return "\x1b[" + number(4) + ";" + number(5) + "r\x1b[8;1H\n\x1b[r";
-    default:
-        return "\x1b[" + number(8) + ";" + number(20) + "H\x1b[" + anyOf(styles, random) + "m" +
-               anyOf(texts, random);
+    case 5:
+        return place + "\x1b_Ga=T,q=2,f=24,s=2,v=1,c=" + number(4) + ",r=" + number(3) +
+               (random() % 2 ? ",z=-1" : "") + ";/wAAAAD/\x1b\\";
+    default: return place + "\x1b[" + anyOf(styles, random) + "m" + anyOf(texts, random);
     }
+}
+
+void change(PaintedTerminal& window, std::mt19937& random) {
+    window.withTerminal([&](Terminal& terminal) {
+        Buffer& buffer = terminal.buffer();
+        const auto number = static_cast<std::int64_t>(random() % 8);
+        if (random() % 2) {
+            window.selection->select(buffer.yDisp() + number);
+        } else {
+            buffer.setYDisp(std::max<std::int64_t>(0, buffer.yBase() - number / 2));
+            terminal.userScrolling = buffer.yDisp() != buffer.yBase();
+        }
+    });
 }
 
 TEST(TerminalPicture, LooksTheSamePaintedInPiecesAsAtOnce) {
     for (const char* const font : {"DejaVu Sans Mono", "Noto Sans Mono"}) {
         for (const double scale : pictureScales) {
             std::mt19937 random(static_cast<unsigned>(scale * 100));
-            PaintedTerminal window({.cols = 20, .rows = 8}, scale);
-            window.view.fonts.normal = platform::Font::named(font, 11).value();
-            window.view.fitGrid(20, 8, scale);
+            PaintedTerminal window({.cols = 20, .rows = 8}, scale, font, 11);
+            window.caret.emplace();
             std::string output;
             for (int step = 0; step < 150; ++step) {
                 const std::string text = anyOutput(random);
                 output += text;
                 window.feed(text);
-                if (random() % 8 == 0) {
-                    window.withTerminal([&](Terminal& terminal) {
-                        const auto row = static_cast<std::int64_t>(random() % 8);
-                        window.selection->select(row + terminal.buffer().yBase());
-                    });
-                }
+                if (random() % 8 == 0) change(window, random);
                 if (random() % 3 != 0) continue;
-                window.paint();
                 const std::string found = difference(window.shown(), window.paintedAtOnce());
                 ASSERT_EQ(found, "") << font << ", scale " << scale << ", step " << step << "\n"
                                      << testing::PrintToString(output);
             }
+        }
+    }
+}
+
+/// The first and last row of pixels that aren't black.
+struct Extent {
+    int top = -1;
+    int bottom = -1;
+
+    explicit Extent(const Bitmap& bitmap) {
+        for (int y = 0; y < bitmap.height(); ++y)
+            for (int x = 0; x < bitmap.width(); ++x)
+                if (bitmap.row(y)[x] != black) {
+                    if (top < 0) top = y;
+                    bottom = y;
+                }
+    }
+};
+
+TEST(TerminalPicture, ShowsAccentsAboveTheirCellsAndTakesThemAway) {
+    PaintedTerminal window({.cols = 4, .rows = 3}, 1, "DejaVu Sans Mono", 12);
+    EXPECT_LT(Extent(window.shown("\x1b[2;1HÉ")).top, window.cellHeight());
+    EXPECT_EQ(Extent(window.shown("\x1b[2;1He")).top / window.cellHeight(), 1);
+    EXPECT_EQ(Extent(window.shown("\x1b[2;1H ")).top, -1);
+}
+
+TEST(TerminalPicture, LetsNoPileOfMarksReachFurtherThanHalfARow) {
+    std::string pile = "a";
+    for (int i = 0; i < 15; ++i) pile += "\u0301";
+    for (const double scale : pictureScales) {
+        PaintedTerminal window({.cols = 4, .rows = 5}, scale, "Noto Sans Mono");
+        const Extent ink(window.shown("\x1b[3;1H" + pile));
+        EXPECT_GE(ink.top, 2 * window.cellHeight() - window.cellHeight() / 2) << scale;
+        EXPECT_LT(ink.top, 2 * window.cellHeight() - window.cellHeight() / 4) << scale;
+        EXPECT_LT(ink.bottom, 3 * window.cellHeight());
+    }
+}
+
+TEST(TerminalPicture, KeepsTheHalvesOfALineApart) {
+    PaintedTerminal window({.cols = 8, .rows = 4}, 1.25);
+    const Bitmap whole = window.shown("\x1b[2;1H\x1b#3Ég\x1b[3;1H\x1b#4Ég");
+    const Bitmap upper = window.shown("\x1b[3;1H\x1b[2K\x1b#5");
+    const int middle = 2 * window.cellHeight();
+    EXPECT_EQ(difference(cutOut(whole, {0, 0, whole.width(), middle}),
+                         cutOut(upper, {0, 0, whole.width(), middle})),
+              "");
+    EXPECT_EQ(Extent(upper).bottom, middle - 1);
+    EXPECT_GT(Extent(whole).bottom, middle);
+}
+
+struct GroundCase {
+    const char* what;
+    const char* text;
+    std::int64_t column;
+    std::uint32_t color;
+};
+
+const GroundCase grounds[] = {
+    {"the view's own colour", "ab", 1, black},
+    {"a colour that was chosen", "\x1b[48;2;255;0;0m \x1b[m", 0, 0xFFFF0000},
+    {"only that of its cells", "\x1b[48;2;255;0;0m \x1b[m", 1, black},
+    {"both cells of a wide character", "\x1b[48;2;0;0;255m日\x1b[m", 1, 0xFF0000FF},
+    {"an inverse blank", "\x1b[7m \x1b[m", 0, 0xFFFFFFFF},
+    {"a character without a glyph", "\x1b[48;2;0;255;0m\u00AD\x1b[m", 0, 0xFF00FF00},
+    {"a hidden one", "\x1b[8;48;2;0;255;0m█\x1b[m", 0, 0xFF00FF00},
+    {"double width", "\x1b#6\x1b[48;2;255;0;0m \x1b[m", 1, 0xFFFF0000},
+};
+
+TEST(TerminalPicture, FillsCellsWithTheirColour) {
+    for (const GroundCase& ground : grounds) {
+        for (const double scale : pictureScales) {
+            PaintedTerminal window({.cols = 4, .rows = 2}, scale);
+            const Bitmap shown = window.shown(ground.text);
+            const int left = static_cast<int>(ground.column) * window.cellWidth();
+            EXPECT_EQ(shown.row(0)[left], ground.color) << ground.what << ", scale " << scale;
+            EXPECT_EQ(shown.row(window.cellHeight() - 1)[left + window.cellWidth() - 1], ground.color)
+                << ground.what << ", scale " << scale;
+        }
+    }
+}
+
+TEST(TerminalPicture, ReplacesATranslucentGround) {
+    PaintedTerminal window({.cols = 4, .rows = 2}, 1);
+    window.view.appearance.effectiveBackgroundColor.alpha = 0.5;
+    EXPECT_EQ(window.shown("\x1b[48;2;255;0;0m ").row(0)[0], 0xFFFF0000);
+    EXPECT_EQ(window.shown().row(0)[window.cellWidth()], 0x80000000);
+    window.view.translucentCellBackgrounds = true;
+    EXPECT_EQ(window.shown().row(0)[0], 0x80800000) << "as translucent as the view, not more so";
+}
+
+TEST(TerminalPicture, LaysLayersOverTheTextAndTakesThemAway) {
+    using Layer = TerminalPicture::Layer;
+    PaintedTerminal window({.cols = 4, .rows = 2}, 2);
+    const Bitmap text = window.shown("text");
+    const platform::Rect place{.x = 1, .y = 2, .width = 3, .height = 4};
+    const platform::PixelRect pixels{2, text.height() - 12, 6, 8};
+    EXPECT_EQ(window.picture.setLayer(Layer::bell, {{place, platform::Color{1, 0, 0}}}), pixels);
+    EXPECT_EQ(window.picture.setLayerOpacity(Layer::bell, 0.5), pixels);
+    const Bitmap shown = window.shown();
+    EXPECT_EQ(shown.row(pixels.maxY() - 1)[pixels.x], 0xFF800000);
+    EXPECT_EQ(shown.row(pixels.maxY())[pixels.x], black);
+    EXPECT_EQ(window.picture.setLayer(Layer::bell, std::nullopt), pixels);
+    EXPECT_EQ(difference(window.shown(), text), "");
+}
+
+/// Pixels that are made large run into each other a little.
+bool isNearly(std::uint32_t pixel, std::uint32_t color) {
+    for (int shift = 0; shift < 32; shift += 8)
+        if (std::abs(int(pixel >> shift & 0xFF) - int(color >> shift & 0xFF)) > 0x20) return false;
+    return true;
+}
+
+struct PlacedPicture {
+    const char* what;
+    const char* keys;
+    const char* text; ///< printed over the picture
+    std::int64_t column;
+    std::int64_t row;
+    std::uint32_t color; ///< in the middle of the cell
+};
+
+/// The picture is red above green, and blue beside both.
+const PlacedPicture pictures[] = {
+    {"fills its cells", "c=2,r=2", "", 0, 0, 0xFFFF0000},
+    {"from left to right", "c=2,r=2", "", 1, 0, 0xFF0000FF},
+    {"from above", "c=2,r=2", "", 0, 1, 0xFF00FF00},
+    {"and no others", "c=2,r=2", "", 2, 0, black},
+    {"over the text", "c=2,r=2", "██", 0, 0, 0xFFFF0000},
+    {"or under it", "c=2,r=2,z=-1", "██", 0, 0, 0xFFFFFFFF},
+    {"but over backgrounds", "c=2,r=2,z=-1", "\x1b[7m  ", 0, 0, 0xFFFF0000},
+    {"or under these, too", "c=2,r=2,z=-1073741825", "\x1b[7m  ", 0, 0, 0xFFFFFFFF},
+    {"a part shows nothing from beyond its edges", "c=2,r=2,x=1,w=1,y=0,h=1", "", 0, 1, 0xFF0000FF},
+};
+
+TEST(TerminalPicture, LaysPicturesOnTheirCells) {
+    for (const PlacedPicture& placed : pictures) {
+        for (const double scale : pictureScales) {
+            PaintedTerminal window({.cols = 4, .rows = 3}, scale);
+            const std::string command =
+                std::string("\x1b_Ga=T,q=2,C=1,f=24,s=2,v=2,") + placed.keys + ";/wAAAAD/AP8AAAD/\x1b\\";
+            const Bitmap shown = window.shown(command + placed.text);
+            const int x = static_cast<int>(placed.column) * window.cellWidth() + window.cellWidth() / 2;
+            const int y = static_cast<int>(placed.row) * window.cellHeight() + window.cellHeight() / 2;
+            EXPECT_TRUE(isNearly(shown.row(y)[x], placed.color)) << placed.what << ", scale " << scale;
         }
     }
 }

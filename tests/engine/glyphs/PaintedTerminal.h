@@ -1,0 +1,87 @@
+#pragma once
+
+#include "engine/glyphs/TerminalPicture.h"
+#include "platform/PixelGrid.h"
+#include "tests/engine/frames/FrameFixture.h"
+
+#include <cstdint>
+#include <optional>
+#include <ostream>
+#include <string>
+#include <string_view>
+
+namespace cobaltine {
+
+constexpr double pictureScales[] = {1, 1.25, 1.5, 2};
+
+/// A terminal whose frames are painted into one picture, as a window does it: white on black, and without a
+/// caret unless a test wants one.
+struct PaintedTerminal : FramedTerminal {
+    using Bitmap = platform::Bitmap;
+
+    PaintedTerminal(FrameTerminalSize size, double scale, std::string_view font = "DejaVu Sans Mono",
+                    double points = 13)
+        : FramedTerminal(size) {
+        const platform::Font normal = platform::Font::named(font, points).value();
+        view.fonts = {.normal = normal,
+                      .bold = normal.bold(),
+                      .italic = normal.italic(),
+                      .boldItalic = normal.boldItalic(),
+                      .unCascadedPrimaryFaces = {}};
+        view.fitGrid(size.cols, size.rows, scale);
+    }
+
+    void paint() {
+        const auto prepared = frame();
+        owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
+            picture.paint(snapshot, prepared ? prepared->region : std::nullopt);
+            picture.paintCaret(snapshot, caret);
+        });
+    }
+    Bitmap shown(std::string_view text = {}) {
+        feed(text);
+        paint();
+        return composed(picture);
+    }
+
+    /// The same screen in a new picture.
+    Bitmap paintedAtOnce() {
+        TerminalPicture fresh;
+        owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
+            fresh.paint(snapshot, std::nullopt);
+            fresh.paintCaret(snapshot, caret);
+        });
+        return composed(fresh);
+    }
+
+    static Bitmap composed(const TerminalPicture& from) {
+        Bitmap bitmap(from.width(), from.height());
+        from.compose({0, 0, bitmap.width(), bitmap.height()}, bitmap);
+        return bitmap;
+    }
+
+    int cellWidth() const { return static_cast<int>(view.cellPixelWidth); }
+    int cellHeight() const { return static_cast<int>(view.cellPixelHeight); }
+
+    TerminalPicture picture;
+    std::optional<TerminalPicture::Caret> caret;
+};
+
+/// The first pixel at which two pictures differ, as a text; empty when there is none.
+inline std::string difference(const platform::Bitmap& one, const platform::Bitmap& other) {
+    if (one.width() != other.width() || one.height() != other.height()) return "their sizes";
+    for (int y = 0; y < one.height(); ++y)
+        for (int x = 0; x < one.width(); ++x)
+            if (one.row(y)[x] != other.row(y)[x])
+                return "x " + std::to_string(x) + ", y " + std::to_string(y);
+    return "";
+}
+
+inline platform::Bitmap cutOut(const platform::Bitmap& from, const platform::PixelRect& part) {
+    platform::Bitmap cut(part.width, part.height);
+    for (int y = 0; y < part.height; ++y)
+        for (int x = 0; x < part.width; ++x) cut.row(y)[x] = from.row(part.y + y)[part.x + x];
+    return cut;
+}
+
+} // namespace cobaltine
