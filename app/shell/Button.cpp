@@ -18,7 +18,8 @@ constexpr int edge = 3;
 
 Button::Button(Kind kind, const QString& text, QWidget* parent) : QAbstractButton(parent), kind_(kind) {
     setText(text);
-    setFocusPolicy(Qt::StrongFocus);
+    // A click on something flat leaves the keyboard where it was.
+    setFocusPolicy(isTile() ? Qt::StrongFocus : Qt::TabFocus);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     if (kind == Kind::link) setCursor(Qt::PointingHandCursor);
 }

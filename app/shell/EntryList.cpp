@@ -2,6 +2,7 @@
 
 #include "app/shell/Tile.h"
 
+#include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QVBoxLayout>
@@ -27,19 +28,18 @@ class EntryList::Entry final : public QAbstractButton {
         words->addStretch();
         for (Label* label : {name_, detail_}) label->setAttribute(Qt::WA_TransparentForMouseEvents);
 
-        auto* actions = new Button(Icon::more, tr("Действия"));
+        actions_ = new Button(Icon::more, tr("Действия"));
         auto* row = new QHBoxLayout(this);
         row->setContentsMargins(48, 0, 12, 0);
         row->setSpacing(4);
         row->addLayout(words, 1);
         row->addWidget(use_);
-        row->addWidget(actions);
+        row->addWidget(actions_);
 
         connect(this, &Entry::clicked, this, [&list, id] { list.requests_.edit(id); });
         connect(use_, &Button::clicked, this, [&list, id] { list.requests_.use(id); });
-        connect(actions, &Button::clicked, this, [&list, id, actions] {
-            list.showActions(id, actions->mapToGlobal(QPoint(0, actions->height())));
-        });
+        showActions_ = [&list, id](const QPoint& place) { list.showActions(id, place); };
+        connect(actions_, &Button::clicked, this, [this] { showActions_(belowActions()); });
     }
 
     void setRow(const Row& row, bool isFirst) {
@@ -72,9 +72,16 @@ class EntryList::Entry final : public QAbstractButton {
         QAbstractButton::keyPressEvent(event);
     }
 
+    void contextMenuEvent(QContextMenuEvent* event) override {
+        showActions_(event->reason() == QContextMenuEvent::Mouse ? event->globalPos() : belowActions());
+    }
+    QPoint belowActions() const { return actions_->mapToGlobal(QPoint(0, actions_->height())); }
+
     Label* name_;
     Label* detail_;
     Button* use_;
+    Button* actions_;
+    std::function<void(const QPoint&)> showActions_;
     Icon sign_;
     bool isFirst_ = true;
 };

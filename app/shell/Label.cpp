@@ -42,7 +42,7 @@ void Label::paintEvent(QPaintEvent*) {
     painter.setPen(AppTheme::colors().*color_);
     const int side = static_cast<int>(alignment() & Qt::AlignHorizontal_Mask);
     if (wordWrap()) {
-        painter.drawText(rect(), side | Qt::AlignVCenter | Qt::TextWordWrap, text());
+        painter.drawText(contentsRect(), side | Qt::AlignTop | Qt::TextWordWrap, text());
     } else {
         painter.drawText(rect(), side | Qt::AlignVCenter | Qt::TextSingleLine,
                          fontMetrics().elidedText(text(), Qt::ElideRight, width()));

@@ -34,8 +34,8 @@ class About final : public Panel {
 /// What is lost with the copy on this machine.
 QString lossOf(const std::optional<LocalFile>& local) {
     if (!local || !local->email)
-        return QObject::tr(
-            "Другой копии нет: серверы, ключи и сниппеты пропадут навсегда. Открытые вкладки закроются.");
+        return QObject::tr("Оно есть только на этом компьютере: серверы, ключи и сниппеты пропадут навсегда. "
+                           "Открытые вкладки закроются.");
     const QString email = QString::fromStdString(*local->email);
     if (local->dirty)
         return QObject::tr(
@@ -75,7 +75,10 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
 
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         const bool wantsRing = dynamic_cast<QAbstractButton*>(now) && now->window() == this;
-        focusRing_.setWidget(wantsRing ? now : nullptr);
+        delete focusRing_;
+        if (!wantsRing) return;
+        focusRing_ = new QFocusFrame(now->parentWidget());
+        focusRing_->setWidget(now);
     });
     subscriptions_ = {tools.store.changed.subscribe([this] { followStore(); }),
                       tools.ui.changed.subscribe([this] { followTitle(); }),
@@ -187,8 +190,8 @@ void MainWindow::lock() {
 }
 
 void MainWindow::askToReset() {
-    questions_->open(std::make_unique<Question>(tr("Удалить хранилище с этого компьютера?"),
-                                                lossOf(tools_.store.local()), tr("Удалить"), [this] {
+    questions_->open(std::make_unique<Question>(tr("Удалить хранилище?"), lossOf(tools_.store.local()),
+                                                tr("Удалить"), [this] {
                                                     // Whoever comes next gets nothing of what was open.
                                                     tools_.sessions.closeAll();
                                                     workspace_->closePanels();

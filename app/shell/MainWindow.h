@@ -40,7 +40,7 @@ class MainWindow final : public QMainWindow {
     PanelLayer* questions_; ///< over whatever the window shows
     std::vector<QAction*> commands_;
     std::vector<QMenu*> menusOfTheVault_;
-    QFocusFrame focusRing_;
+    QPointer<QFocusFrame> focusRing_; ///< belongs to the place where it shows
     std::optional<VaultStore::Phase> phase_;
     bool mayQuit_ = false;
     std::vector<platform::Subscription> subscriptions_;

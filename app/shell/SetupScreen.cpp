@@ -110,7 +110,7 @@ void SetupScreen::showDamage() {
     damage_->setVisible(error.has_value());
     if (error)
         damage_->setText(QString::fromStdString(*error) +
-                         tr("\nЕго файл сохранится: новое хранилище не займёт его места."));
+                         tr(". Он сохранится: новое хранилище не займёт его места."));
 }
 
 /// Names the first mistake.

@@ -27,6 +27,7 @@ QWidget* makeNoSessions(UIState& ui) {
     auto& start = empty->addButton(Button::Kind::main, QObject::tr("Новый сеанс"), Icon::plus);
     QObject::connect(&start, &Button::clicked, page, [&ui] { ui.setQuickConnect(true); });
     column->addWidget(empty, 1);
+    page->setFocusProxy(&start);
     return page;
 }
 
