@@ -1,8 +1,18 @@
 #include "app/sessions/TerminalColors.h"
 
 #include "app/shell/AppTheme.h"
+#include "engine/terminal/Terminal.h"
+#include "engine/view/TerminalViewParts.h"
 
 namespace tidewell {
+
+namespace {
+
+platform::Color engineColor(const QColor& color) {
+    return {.red = color.redF(), .green = color.greenF(), .blue = color.blueF()};
+}
+
+} // namespace
 
 const TerminalColors& TerminalColors::present() {
     static const TerminalColors dark{
@@ -16,6 +26,25 @@ const TerminalColors& TerminalColors::present() {
         .caret = QColor(0x00, 0x7A, 0xFF), // blue
     };
     return AppTheme::isDark() ? dark : light;
+}
+
+void TerminalColors::applyTo(cobaltine::TerminalView& view) const {
+    using cobaltine::Color, cobaltine::TerminalColorScheme;
+    const platform::Color text = engineColor(foreground), ground = engineColor(background);
+    cobaltine::FrameAppearance& appearance = view.parts().frames.look.appearance;
+    appearance.effectiveForegroundColor = text;
+    appearance.effectiveBackgroundColor = ground;
+    appearance.caretColor = engineColor(caret);
+    appearance.caretTextColor = ground;
+
+    cobaltine::Terminal& terminal = *view.terminal();
+    terminal.terminalLock.withLock([&] {
+        terminal.setForegroundColor(Color::fromPlatform(text));
+        terminal.setBackgroundColor(Color::fromPlatform(ground));
+        terminal.colors.scheme = AppTheme::isDark() ? TerminalColorScheme::dark : TerminalColorScheme::light;
+        terminal.updateFullScreen();
+    });
+    view.parts().frames.request();
 }
 
 } // namespace tidewell

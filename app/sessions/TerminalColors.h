@@ -2,6 +2,10 @@
 
 #include <QColor>
 
+namespace cobaltine {
+class TerminalView;
+}
+
 namespace tidewell {
 
 /// The colours that a terminal begins with, in the program's present theme.
@@ -11,6 +15,9 @@ struct TerminalColors {
     QColor caret;
 
     static const TerminalColors& present();
+
+    /// The program that runs there is told of them, too.
+    void applyTo(cobaltine::TerminalView& view) const;
 };
 
 } // namespace tidewell

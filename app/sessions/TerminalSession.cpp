@@ -2,6 +2,7 @@
 
 #include "app/sessions/SSHTerminalView.h"
 #include "app/sessions/SessionSettings.h"
+#include "app/sessions/TerminalColors.h"
 #include "app/vault/VaultSettings.h"
 
 #include <QApplication>
@@ -68,6 +69,7 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
       }),
       delegate_(std::make_unique<Delegate>(*this)),
       view_(std::make_unique<SSHTerminalView>(viewOptions(helpers_.settings[setting::fontSize]))) {
+    TerminalColors::present().applyTo(*view_);
     view_->setProcessDelegate(delegate_.get());
     view_->onInput = [this] { lastInput_ = platform::BootClock::now(); };
     view_->onClosedEnter = [this] { reconnect(); };

@@ -1,6 +1,7 @@
 #include "app/sessions/TerminalSessions.h"
 
 #include "app/sessions/SSHTerminalView.h"
+#include "app/sessions/TerminalColors.h"
 #include "platform/sound/EventSound.h"
 
 #include <algorithm>
@@ -95,6 +96,7 @@ void TerminalSessions::setFontSize(double points) {
 }
 
 void TerminalSessions::applyAppearance() {
+    for (const auto& session : sessions_) TerminalColors::present().applyTo(session->view());
     changed.notify();
 }
 
