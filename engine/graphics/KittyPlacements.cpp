@@ -131,11 +131,11 @@ class RowMap {
     std::int64_t newRow(std::span<const RowMove>::iterator move, std::int64_t row) const {
         const std::int64_t moved = row + *move->movedBy;
         const auto next = move + 1;
-        const bool isNeighbour = next != moves_.end() && next->first == move->last + 1 && next->movedBy;
+        if (next == moves_.end()) return moved;
+        const bool isNeighbour = next->first == move->last + 1;
+        if (isNeighbour && !next->movedBy) return moved;
         const std::int64_t nextText = move->last + 1 + (isNeighbour ? *next->movedBy : 0);
-        const bool isKnown = isNeighbour || next == moves_.end() || next->first > move->last + 1;
-        const std::int64_t start = move->first + *move->movedBy;
-        return isKnown && nextText > start ? std::min(moved, nextText - 1) : moved;
+        return std::min(moved, std::max(nextText - 1, move->first + *move->movedBy));
     }
 
     std::span<const RowMove> moves_;

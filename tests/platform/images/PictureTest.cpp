@@ -1,6 +1,6 @@
+#include "platform/images/Picture.h"
 #include "platform/Base64.h"
 #include "platform/images/Inflate.h"
-#include "platform/images/Picture.h"
 
 #include <gtest/gtest.h>
 
