@@ -1,6 +1,9 @@
 // Whatever a program writes and however its window changes, the screen stays in one piece, and looks the same
 // however the stream was cut into feeds.
 
+#include "engine/graphics/InlineImages.h"
+#include "engine/graphics/KittyRenderModel.h"
+#include "engine/graphics/RasterImages.h"
 #include "engine/selection/SelectionService.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Check.h"
@@ -15,6 +18,16 @@ namespace {
 
 /// Stands in the input before the new size of the window.
 constexpr std::uint8_t resizeMark = 0xFF;
+
+/// Limits that a few bytes can reach.
+TerminalOptions smallOptions() {
+    TerminalOptions options{.cols = 10, .rows = 4, .scrollback = 5, .enableRectangularAreaChecksum = true};
+    options.kittyGraphics.storageLimitBytesPerScreen = 1000;
+    options.kittyGraphics.maximumPlacementCells = 20;
+    options.inlineImages.maximumPixelDimension = 50;
+    options.inlineImages.maximumDecodedBytes = 5000;
+    return options;
+}
 
 class Viewer : public TerminalDelegate {
   public:
@@ -55,10 +68,34 @@ class Viewer : public TerminalDelegate {
             for (const PackedCell cell : line.cells())
                 text += line.arena()->text(cell) + line.arena()->attribute(cell).sgrParameters();
         }
+        const auto add = [&](double number) { text += " " + std::to_string(number); };
+        const KittyGraphicsRenderSnapshot snapshot = kittyGraphicsRenderSnapshot(*terminal_);
+        for (const KittyGraphicsRenderPlacement& placement : snapshot.placements) {
+            const KittyGraphicsRenderImage& image = snapshot.imagesById.at(placement.imageId);
+            const KittyGraphicsPixelRect& source = placement.visibleSource;
+            CHECK(source.x >= 0 && source.width > 0 && source.x + source.width <= image.width);
+            CHECK(source.y >= 0 && source.height > 0 && source.y + source.height <= image.height);
+            add(placement.imageId);
+            add(static_cast<double>(placement.geometry.row));
+            add(static_cast<double>(placement.geometry.rows));
+            add(placement.drawnRows);
+        }
+        for (const TerminalRasterPlacement& placement : rasterImagePlacements(*terminal_)) {
+            add(static_cast<double>(placement.row));
+            add(placement.band.sourceY);
+        }
         return text;
     }
 
   private:
+    std::optional<CellSize> cellSizeInPixels(Terminal&) override { return CellSize{2, 4}; }
+    void createImage(Terminal& source, InlineImage& image, const ImagePlacement& placement) override {
+        insertInlineImage(source, std::move(image), placement, {.cell = {2, 4}});
+    }
+    void createImageFromBitmap(Terminal& source, std::vector<std::uint8_t>& bytes, std::int64_t width,
+                               std::int64_t height) override {
+        insertBitmap(source, {width, height, std::move(bytes)}, {.cell = {2, 4}});
+    }
     void send(Terminal&, Bytes data) override { replies_.append(data.begin(), data.end()); }
     void hostCurrentDirectoryUpdated(Terminal&) override { sawReset_ = true; }
 
@@ -86,8 +123,7 @@ class Viewer : public TerminalDelegate {
     const bool cutsCharacters_ = std::ranges::find(input_, '$') != input_.end();
     std::string replies_;
     bool sawReset_ = false;
-    std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(
-        this, TerminalOptions{.cols = 10, .rows = 4, .scrollback = 5, .enableRectangularAreaChecksum = true});
+    std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(this, smallOptions());
     std::unique_lock<TerminalLock> lock_{terminal_->terminalLock};
     SelectionService selection_{*terminal_};
 };
