@@ -27,7 +27,12 @@ std::int64_t payloadLimit(const KittyGraphicsControl& control, const KittyGraphi
 void beginTransfer(Terminal& terminal, const KittyGraphicsControl& control) {
     const bool replaces = (control.action == 't' || control.action == 'T') && control.imageId;
     if (replaces) terminal.graphics->screen(terminal).deleteImage(*control.imageId);
-    terminal.graphics->kitty.pending = KittyGraphicsPending{.control = control, .payload = {}};
+    KittyGraphicsPending transfer{.control = control, .payload = {}};
+    const KittyGraphicsConfiguration& limits = terminal.options().kittyGraphics;
+    if (!control.compression)
+        if (const auto size = kittyGraphicsExpectedRawBytes(control, limits))
+            transfer.payload.reserve(std::min(*size, payloadLimit(control, limits)));
+    terminal.graphics->kitty.pending = std::move(transfer);
 }
 
 /// All but the payload and the wish for silence was said with the first piece.

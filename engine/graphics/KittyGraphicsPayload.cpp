@@ -1,6 +1,7 @@
 #include "engine/graphics/KittyGraphicsPayload.h"
 
 #include "engine/graphics/LocalImageFiles.h"
+#include "platform/LargePages.h"
 #include "platform/Text.h"
 #include "platform/images/Inflate.h"
 
@@ -174,6 +175,12 @@ class Loading {
 };
 
 } // namespace
+
+void KittyGraphicsPayload::reserve(std::int64_t size) {
+    constexpr std::int64_t surplus = 16; // of the decoder
+    bytes_.reserve(static_cast<std::size_t>(size + surplus));
+    platform::preferLargePages(bytes_.data(), bytes_.capacity());
+}
 
 void KittyGraphicsPayload::append(Bytes text) {
     if (isMalformed_) return;

@@ -14,6 +14,8 @@ namespace cobaltine {
 /// What the pieces of a command carry, decoded as they come in.
 class KittyGraphicsPayload {
   public:
+    /// Makes room for as many bytes as will come.
+    void reserve(std::int64_t size);
     void append(Bytes text);
 
     std::int64_t size() const { return static_cast<std::int64_t>(bytes_.size()); }

@@ -1,6 +1,7 @@
 #include "engine/graphics/KittyGraphicsScreenState.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <tuple>
 
@@ -62,18 +63,21 @@ bool KittyGraphicsScreenState::makeRoom(std::int64_t bytes, std::int64_t quota, 
     if (bytes <= quota && isEnough()) return true;
 
     settle();
-    const std::set<std::uint32_t> placed = placedImages();
+    const std::vector<std::uint32_t> placed = placedImages();
     using Candidate = std::tuple<bool, bool, std::uint64_t, std::uint32_t>;
     std::vector<Candidate> candidates;
+    candidates.reserve(images_.size());
     for (const auto& [id, image] : images_)
         if (id != spared)
-            candidates.emplace_back(!image.transient, placed.contains(id), image.lastAccessTick, id);
-    std::ranges::sort(candidates);
+            candidates.emplace_back(!image.transient, std::ranges::binary_search(placed, id),
+                                    image.lastAccessTick, id);
 
     std::set<std::uint32_t> leaving;
-    for (const Candidate& candidate : candidates) {
-        if (isEnough()) break;
-        const std::uint32_t id = std::get<3>(candidate);
+    std::ranges::make_heap(candidates, std::greater());
+    while (!candidates.empty() && !isEnough()) {
+        std::ranges::pop_heap(candidates, std::greater());
+        const std::uint32_t id = std::get<3>(candidates.back());
+        candidates.pop_back();
         total -= images_.at(id).byteSize();
         --count;
         leaving.insert(id);
@@ -108,17 +112,19 @@ void KittyGraphicsScreenState::deleteImages(const std::set<std::uint32_t>& ids) 
     }
 }
 
-std::set<std::uint32_t> KittyGraphicsScreenState::placedImages() const {
-    std::set<std::uint32_t> ids;
-    for (const KittyPlacementRecord& placement : placements_) ids.insert(placement.key.imageId);
+std::vector<std::uint32_t> KittyGraphicsScreenState::placedImages() const {
+    std::vector<std::uint32_t> ids;
+    ids.reserve(placements_.size());
+    for (const KittyPlacementRecord& placement : placements_) ids.push_back(placement.key.imageId);
+    std::ranges::sort(ids);
+    ids.erase(std::ranges::unique(ids).begin(), ids.end());
     return ids;
 }
 
 void KittyGraphicsScreenState::deleteUnplaced(const std::set<std::uint32_t>& ids) {
     settle();
-    const std::set<std::uint32_t> placed = placedImages();
     std::set<std::uint32_t> leaving;
-    std::ranges::set_difference(ids, placed, std::inserter(leaving, leaving.end()));
+    std::ranges::set_difference(ids, placedImages(), std::inserter(leaving, leaving.end()));
     deleteImages(leaving);
 }
 

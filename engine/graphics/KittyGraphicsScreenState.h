@@ -11,6 +11,7 @@
 #include <map>
 #include <set>
 #include <span>
+#include <vector>
 
 namespace cobaltine {
 
@@ -108,7 +109,8 @@ class KittyGraphicsScreenState {
     void carryOutScroll();
     void scrollRegion(const PendingScroll& scroll);
     void moveRows(std::span<const RowMove> moves);
-    std::set<std::uint32_t> placedImages() const;
+    /// Their names in order, each once.
+    std::vector<std::uint32_t> placedImages() const;
 
     KittyGenerations& generations_;
     std::uint64_t generation_ = 0;
@@ -130,11 +132,14 @@ template <typename Predicate>
 std::set<std::uint32_t> KittyGraphicsScreenState::removePlacements(Predicate&& isLeaving) {
     settle();
     std::set<std::uint32_t> images;
-    std::erase_if(placements_, [&](const KittyPlacementRecord& placement) {
+    const auto leaves = [&](const KittyPlacementRecord& placement) {
         if (!isLeaving(placement)) return false;
         images.insert(placement.key.imageId);
         return true;
-    });
+    };
+    // The oldest mostly go first, and without them nothing has to move.
+    while (!placements_.empty() && leaves(placements_.front())) placements_.pop_front();
+    std::erase_if(placements_, leaves);
     if (!images.empty()) noteChange();
     return images;
 }

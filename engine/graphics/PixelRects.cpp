@@ -7,15 +7,27 @@ namespace cobaltine {
 
 namespace {
 
-/// A translucent pixel over one that shows, each channel rounded to the nearest.
+using Channels [[gnu::vector_size(4)]] = std::uint8_t;
+using Numbers [[gnu::vector_size(16)]] = float;
+
+/// A translucent pixel over one that shows, each channel rounded to the nearest. All numbers on the way are
+/// whole and small enough for a float, which divides four of them at once.
 void blendPixel(std::uint8_t* to, const std::uint8_t* from) {
     const std::uint32_t above = 255u * from[3];
     const std::uint32_t below = (255u - from[3]) * to[3];
     const std::uint32_t total = above + below;
-    for (int channel = 0; channel < 3; ++channel)
-        to[channel] =
-            static_cast<std::uint8_t>((above * from[channel] + below * to[channel] + total / 2) / total);
-    to[3] = static_cast<std::uint8_t>((total + 127) / 255);
+    Channels upper;
+    Channels lower;
+    std::memcpy(&upper, from, 4);
+    std::memcpy(&lower, to, 4);
+    const Numbers sum = __builtin_convertvector(upper, Numbers) * static_cast<float>(above) +
+                        __builtin_convertvector(lower, Numbers) * static_cast<float>(below) +
+                        static_cast<float>(total / 2);
+    using Whole [[gnu::vector_size(16)]] = std::int32_t;
+    const Whole mixed = __builtin_convertvector(sum / static_cast<float>(total), Whole);
+    Channels result = __builtin_convertvector(mixed, Channels);
+    result[3] = static_cast<std::uint8_t>((total + 127) / 255);
+    std::memcpy(to, &result, 4);
 }
 
 void blendRow(std::uint8_t* to, const std::uint8_t* from, std::int64_t count) {

@@ -2,6 +2,7 @@
 
 #include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/Terminal.h"
+#include "platform/LargePages.h"
 
 #include <algorithm>
 #include <array>
@@ -79,6 +80,20 @@ class Registers {
     std::unordered_map<std::int64_t, Rgba> others_;
 };
 
+/// All bits of a pixel for each bit of a sixel.
+constexpr auto maskOfBits = [] {
+    std::array<std::array<Rgba, 6>, 64> masks{};
+    for (unsigned bits = 0; bits < 64; ++bits)
+        for (unsigned row = 0; row < 6; ++row) masks[bits][row] = bits >> row & 1 ? ~Rgba{0} : 0;
+    return masks;
+}();
+
+constexpr auto countOfBits = [] {
+    std::array<std::uint8_t, 64> counts{};
+    for (unsigned bits = 0; bits < 64; ++bits) counts[bits] = static_cast<std::uint8_t>(std::popcount(bits));
+    return counts;
+}();
+
 /// Reads the data twice: to learn the picture's size, and to paint it.
 class Decoder {
   public:
@@ -87,8 +102,12 @@ class Decoder {
     std::optional<platform::Picture> decode(const std::vector<Rgba>& colors) {
         if (!measure()) return std::nullopt;
         platform::Picture picture{.width = width_, .height = height_, .rgba = {}};
+        const auto wholeBands = static_cast<std::size_t>(width_ * ((height_ + 5) / 6 * 6) * 4);
+        picture.rgba.reserve(wholeBands);
+        platform::preferLargePages(picture.rgba.data(), wholeBands);
+        picture.rgba.resize(wholeBands);
+        paint(reinterpret_cast<Rgba*>(picture.rgba.data()), Registers(colors));
         picture.rgba.resize(static_cast<std::size_t>(width_ * height_ * 4));
-        paint(picture.rgba.data(), Registers(colors));
         return picture;
     }
 
@@ -161,7 +180,7 @@ class Decoder {
             if (isSixel(byte)) {
                 const unsigned bits = byte - 0x3Fu;
                 band |= bits;
-                writes += repetition * std::popcount(bits);
+                writes += repetition * countOfBits[bits];
                 x += repetition;
                 repetition = 1;
             } else if (byte == '!') {
@@ -186,20 +205,27 @@ class Decoder {
                writes <= limits_.maximumPixelWrites;
     }
 
-    void paint(std::uint8_t* pixels, Registers registers) {
+    void paint(Rgba* pixels, Registers registers) {
         constexpr std::int64_t firstRegister = 15;
         Rgba color = registers.color(firstRegister);
+        Rgba* band = pixels;
         std::int64_t x = 0;
-        std::int64_t y = 0;
         std::int64_t repetition = 1;
         at_ = 0;
         while (at_ < data_.size()) {
             const std::uint8_t byte = data_[at_++];
             if (isSixel(byte)) {
-                for (unsigned bits = byte - 0x3Fu; bits != 0; bits &= bits - 1)
-                    fill(pixels + ((y + std::countr_zero(bits)) * width_ + x) * 4, color, repetition);
+                const unsigned bits = byte - 0x3Fu;
+                if (repetition > 1)
+                    fillRun(band + x, bits, color, repetition);
+                else
+                    fillColumn(band + x, bits, color);
                 x += repetition;
                 repetition = 1;
+                Rgba* top = band + x;
+                for (; at_ < data_.size() && isSixel(data_[at_]); ++at_, ++top)
+                    fillColumn(top, data_[at_] - 0x3Fu, color);
+                x = top - band;
             } else if (byte == '!') {
                 repetition = readRepetition(repetition);
             } else if (byte == '#') {
@@ -210,15 +236,25 @@ class Decoder {
                 repetition = 1;
             } else if (byte == '$' || byte == '-') {
                 x = 0;
-                if (byte == '-') y += 6;
+                if (byte == '-') band += 6 * width_;
             } else if (byte == '"') {
                 readList();
             }
         }
     }
 
-    static void fill(std::uint8_t* pixels, Rgba color, std::int64_t count) {
-        for (; count > 0; --count, pixels += 4) std::memcpy(pixels, &color, 4);
+    /// All six pixels are written, whether they change or not: in photos nobody can guess which ones do, and
+    /// a wrong guess takes longer.
+    void fillColumn(Rgba* top, unsigned bits, Rgba color) const {
+        if (bits == 0) return;
+        for (const Rgba mask : maskOfBits[bits]) {
+            *top = (*top & ~mask) | (color & mask);
+            top += width_;
+        }
+    }
+
+    void fillRun(Rgba* top, unsigned bits, Rgba color, std::int64_t count) const {
+        for (; bits != 0; bits &= bits - 1) std::fill_n(top + std::countr_zero(bits) * width_, count, color);
     }
 
     static void define(Registers& registers, const List& list) {

@@ -1,6 +1,7 @@
 #include "platform/canvas/Bitmap.h"
 
 #include "platform/Check.h"
+#include "platform/LargePages.h"
 #include "platform/canvas/CairoSurface.h"
 
 namespace platform {
@@ -17,7 +18,10 @@ std::uint32_t premultiplied(const std::uint8_t* rgba) {
 
 Bitmap::Bitmap(int width, int height) : width_(width), height_(height) {
     CHECK(width >= 0 && height >= 0);
-    pixels_.resize(std::size_t(width) * std::size_t(height) + roomBehind);
+    const std::size_t room = std::size_t(width) * std::size_t(height) + roomBehind;
+    pixels_.reserve(room);
+    preferLargePages(pixels_.data(), room * sizeof pixels_[0]);
+    pixels_.resize(room);
 }
 
 Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, int height) {

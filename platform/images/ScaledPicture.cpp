@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <functional>
+#include <numeric>
 
 namespace platform {
 
@@ -11,13 +12,24 @@ namespace {
 /// Red, green, blue and alpha, the colours multiplied with it.
 using Sum [[gnu::vector_size(16)]] = float;
 
-std::uint32_t premultiplied(const std::uint8_t* rgba) {
-    const std::uint32_t alpha = rgba[3];
-    if (alpha == 0) return 0;
-    if (alpha == 255)
-        return 0xFF00'0000 | std::uint32_t{rgba[0]} << 16 | std::uint32_t{rgba[1]} << 8 | rgba[2];
-    const auto channel = [&](int index) { return (rgba[index] * alpha + 127) / 255; };
-    return alpha << 24 | channel(0) << 16 | channel(1) << 8 | channel(2);
+/// From the bytes red, green, blue, alpha to the number 0xAARRGGBB.
+std::uint32_t swapped(std::uint32_t pixel) {
+    return (pixel & 0xFF00'FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
+}
+
+std::uint32_t premultiplied(std::uint32_t pixel) {
+    const std::uint32_t alpha = pixel >> 24;
+    const auto channel = [&](int shift) { return ((pixel >> shift & 0xFF) * alpha + 127) / 255; };
+    return alpha << 24 | channel(0) << 16 | channel(8) << 8 | channel(16);
+}
+
+void convertRow(const std::uint8_t* rgba, std::uint32_t* made, std::int64_t count) {
+    const auto* pixels = reinterpret_cast<const std::uint32_t*>(rgba);
+    const std::uint32_t all = std::accumulate(pixels, pixels + count, ~0u, std::bit_and());
+    if (all >> 24 == 0xFF)
+        std::transform(pixels, pixels + count, made, swapped);
+    else
+        std::transform(pixels, pixels + count, made, premultiplied);
 }
 
 Sum weighted(const std::uint8_t* rgba, float weight) {
@@ -93,11 +105,8 @@ Bitmap bitmapOf(const Picture& picture, std::int64_t mostColumns, std::int64_t m
     const std::int64_t height = std::clamp<std::int64_t>(mostRows, 1, picture.height);
     if (width != picture.width || height != picture.height) return reduced(picture, width, height);
     Bitmap bitmap(static_cast<int>(width), static_cast<int>(height));
-    const std::uint8_t* pixel = picture.rgba.data();
-    for (std::uint32_t& made : bitmap.pixels()) {
-        made = premultiplied(pixel);
-        pixel += 4;
-    }
+    for (std::int64_t y = 0; y < height; ++y)
+        convertRow(picture.rgba.data() + y * width * 4, bitmap.row(static_cast<int>(y)), width);
     return bitmap;
 }
 
