@@ -2,6 +2,7 @@
 
 #include "app/sessions/PageControl.h"
 #include "app/sessions/PageStyle.h"
+#include "app/sessions/SSHTerminalView.h"
 #include "app/sessions/TabStrip.h"
 #include "app/sessions/TerminalDeck.h"
 
@@ -13,10 +14,25 @@
 
 namespace tidewell {
 
+using cobaltine::EditCommand;
+
 namespace {
 
 QString text(std::string_view utf8) {
     return QString::fromUtf8(utf8.data(), static_cast<qsizetype>(utf8.size()));
+}
+
+QString titleOf(EditCommand command) {
+    switch (command) {
+    case EditCommand::copy: return QStringLiteral("Копировать");
+    case EditCommand::paste: return QStringLiteral("Вставить");
+    case EditCommand::selectAll: return QStringLiteral("Выделить всё");
+    case EditCommand::find: return QStringLiteral("Найти…");
+    case EditCommand::findNext: return QStringLiteral("Найти далее");
+    case EditCommand::findPrevious: return QStringLiteral("Найти ранее");
+    case EditCommand::useSelectionForFind: return QStringLiteral("Искать выделенное");
+    }
+    return {};
 }
 
 /// Menus take "&" for the mark of a key.
@@ -27,6 +43,7 @@ QString menuText(const std::string& utf8) {
 } // namespace
 
 struct TerminalPage::Parts {
+    const TerminalPage& page;
     VaultStore& store;
     TerminalSessions& sessions;
     UIState& ui;
@@ -34,6 +51,7 @@ struct TerminalPage::Parts {
     PageControl* snippets = nullptr;
     PageControl* reconnect = nullptr;
     std::map<PageCommand, QAction*> actions = {};
+    std::map<EditCommand, QAction*> editActions = {};
     platform::Subscription subscription = {};
 
     bool canReconnect() const {
@@ -56,13 +74,20 @@ struct TerminalPage::Parts {
         }
     }
 
+    void perform(EditCommand command) const {
+        const auto session = sessions.current();
+        if (session && session->view().isEnabled(command)) session->view().perform(command);
+    }
+
     void refresh() const {
         const bool hasTab = sessions.current() != nullptr;
         snippets->setEnabled(hasTab);
         reconnect->setEnabled(canReconnect());
-        for (const auto& [command, action] : actions)
-            action->setEnabled(command == PageCommand::newSession ||
-                               (command == PageCommand::reconnect ? canReconnect() : hasTab));
+        for (const auto& [command, action] : editActions) action->setEnabled(hasTab && page.isVisible());
+        for (const auto& [command, action] : actions) {
+            const bool isPossible = command == PageCommand::reconnect ? canReconnect() : hasTab;
+            action->setEnabled(command == PageCommand::newSession || (isPossible && page.isVisible()));
+        }
     }
 
     void fillSnippets(QMenu& menu) const {
@@ -83,7 +108,7 @@ struct TerminalPage::Parts {
 };
 
 TerminalPage::TerminalPage(VaultStore& store, TerminalSessions& sessions, UIState& ui, QWidget* parent)
-    : QWidget(parent), parts_(new Parts{.store = store, .sessions = sessions, .ui = ui}) {
+    : QWidget(parent), parts_(new Parts{.page = *this, .store = store, .sessions = sessions, .ui = ui}) {
     Parts& parts = *parts_;
     for (const PageCommandEntry& entry : pageCommands) {
         auto* action = new QAction(text(entry.title), this);
@@ -92,6 +117,15 @@ TerminalPage::TerminalPage(VaultStore& store, TerminalSessions& sessions, UIStat
                 [this, command = entry.command] { parts_->perform(command); });
         addAction(action);
         parts.actions[entry.command] = action;
+    }
+
+    for (const cobaltine::EditCommandEntry& entry : cobaltine::editCommands) {
+        auto* action = new QAction(titleOf(entry.command), this);
+        action->setShortcut(QKeySequence(text(entry.shortcut)));
+        connect(action, &QAction::triggered, this,
+                [this, command = entry.command] { parts_->perform(command); });
+        addAction(action);
+        parts.editActions[entry.command] = action;
     }
 
     parts.snippets = new PageControl(Icon::snippet, QStringLiteral("Сниппеты"),
@@ -131,6 +165,29 @@ QString TerminalPage::title() const {
 
 QAction* TerminalPage::action(PageCommand command) const {
     return parts_->actions.at(command);
+}
+
+QAction* TerminalPage::action(EditCommand command) const {
+    return parts_->editActions.at(command);
+}
+
+void TerminalPage::editMenuOpens() const {
+    const auto session = parts_->sessions.current();
+    for (const auto& [command, action] : parts_->editActions)
+        action->setEnabled(session && isVisible() && session->view().isEnabled(command));
+}
+
+/// For the keys a command is always possible: otherwise the terminal's program would get them.
+void TerminalPage::editMenuCloses() const {
+    parts_->refresh();
+}
+
+void TerminalPage::showEvent(QShowEvent*) {
+    parts_->refresh();
+}
+
+void TerminalPage::hideEvent(QHideEvent*) {
+    parts_->refresh();
 }
 
 void TerminalPage::focusTerminal() {

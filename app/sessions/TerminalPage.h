@@ -4,6 +4,7 @@
 #include "app/sessions/TerminalSessions.h"
 #include "app/shell/UIState.h"
 #include "app/vault/VaultStore.h"
+#include "engine/interaction/EditCommand.h"
 
 #include <QWidget>
 
@@ -25,12 +26,19 @@ class TerminalPage final : public QWidget {
     /// One for each command, with its key, enabled while it can do something. They work while the page is
     /// seen, and a menu may show them, too.
     QAction* action(PageCommand command) const;
+    /// The same for the text of the terminal in front. Their menu says when it opens and closes: only in
+    /// between do they tell whether they could do anything.
+    QAction* action(cobaltine::EditCommand command) const;
+    void editMenuOpens() const;
+    void editMenuCloses() const;
 
     /// Gives the keyboard to the terminal in front.
     void focusTerminal();
 
   protected:
     void paintEvent(QPaintEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
   private:
     struct Parts;

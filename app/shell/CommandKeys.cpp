@@ -1,5 +1,6 @@
 #include "app/shell/CommandKeys.h"
 
+#include "engine/view/TerminalView.h"
 #include "platform/qt/KeyReader.h"
 
 #include <QAction>
@@ -23,8 +24,7 @@ bool isWithinReach(const QAction& action) {
 
 QAction* commandOf(const QWidget& window, const QKeySequence& keys) {
     for (QAction* action : window.findChildren<QAction*>())
-        if (action->isEnabled() && action->shortcuts().contains(keys) && isWithinReach(*action))
-            return action;
+        if (action->shortcuts().contains(keys) && isWithinReach(*action)) return action;
     return nullptr;
 }
 
@@ -41,10 +41,14 @@ bool CommandKeys::eventFilter(QObject* receiver, QEvent* event) {
     const QWidget* window = QApplication::activeWindow();
     if (!press.modifiers().testFlag(Qt::ControlModifier) || !window || QApplication::activePopupWidget())
         return false;
-    const auto chord = platform::chordByPlace(press);
-    QAction* command = chord ? commandOf(*window, QKeySequence(*chord)) : nullptr;
-    if (command) command->trigger();
-    return command != nullptr;
+    const auto byPlace = platform::chordByPlace(press);
+    QAction* command = commandOf(*window, QKeySequence(byPlace.value_or(press.keyCombination())));
+    if (command && command->isEnabled() && byPlace) {
+        command->trigger();
+        return true;
+    }
+    // What can't be done now must not reach the terminal's program as another key.
+    return command && !command->isEnabled() && dynamic_cast<cobaltine::TerminalView*>(receiver);
 }
 
 } // namespace tidewell

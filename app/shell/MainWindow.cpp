@@ -127,6 +127,13 @@ void MainWindow::addMenus() {
     file.addSeparator();
     file.addAction(tr("Выйти"), QKeySequence("Ctrl+Shift+Q"), this, [this] { close(); });
 
+    QMenu& edit = *menuBar()->addMenu(tr("Правка"));
+    const TerminalPage& terminalPage = workspace_->terminal();
+    for (const cobaltine::EditCommandEntry& entry : cobaltine::editCommands)
+        edit.addAction(terminalPage.action(entry.command));
+    connect(&edit, &QMenu::aboutToShow, this, [&terminalPage] { terminalPage.editMenuOpens(); });
+    connect(&edit, &QMenu::aboutToHide, this, [&terminalPage] { terminalPage.editMenuCloses(); });
+
     QMenu& view = *menuBar()->addMenu(tr("Вид"));
     addCommand(view, tr("Серверы"), "Ctrl+Shift+1", show(servers));
     addCommand(view, tr("Ключи"), "Ctrl+Shift+2", show(keys));
@@ -143,7 +150,7 @@ void MainWindow::addMenus() {
 
     QMenu& help = *menuBar()->addMenu(tr("Справка"));
     help.addAction(tr("О программе"), this, [this] { questions_->open(std::make_unique<About>()); });
-    menusOfTheVault_ = {&view, &session};
+    menusOfTheVault_ = {&edit, &view, &session};
 }
 
 void MainWindow::addFontCommands(QMenu& menu) {

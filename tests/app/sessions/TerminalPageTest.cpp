@@ -92,6 +92,18 @@ TEST_F(TerminalPageTest, showsTheTerminalInFrontAndGivesItTheKeyboard) {
     EXPECT_EQ(page.focusWidget(), &a->view());
 }
 
+TEST_F(TerminalPageTest, worksOnTabsOnlyWhileTheyAreSeen) {
+    open("a");
+    const QAction* paste = page.action(cobaltine::EditCommand::paste);
+    EXPECT_TRUE(paste->isEnabled());
+    page.hide();
+    EXPECT_FALSE(paste->isEnabled());
+    EXPECT_FALSE(page.action(PageCommand::closeTab)->isEnabled());
+    EXPECT_TRUE(page.action(PageCommand::newSession)->isEnabled());
+    page.show();
+    EXPECT_TRUE(paste->isEnabled());
+}
+
 TEST_F(TerminalPageTest, letsAClosedTabReconnect) {
     EXPECT_FALSE(button("Переподключить").isEnabled());
     EXPECT_FALSE(button("Сниппеты").isEnabled());
@@ -147,4 +159,9 @@ TEST_F(TerminalPageTest, findsItsCommandsByThePlaceOfTheirKeys) {
     EXPECT_THAT(chips(), ElementsAre("[a]", "b"));
     press(0x426, 25); // Ц, where others have W
     EXPECT_THAT(chips(), ElementsAre("[b]"));
+
+    ASSERT_FALSE(page.action(PageCommand::reconnect)->isEnabled());
+    press(Qt::Key_R, 27);
+    press(0x41A, 27); // К
+    EXPECT_EQ(store.lastSessionInput(), platform::BootClock::time_point()) << "it is no Ctrl+R for the shell";
 }
