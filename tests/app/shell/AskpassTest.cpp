@@ -26,6 +26,7 @@ TEST(Askpass, answersOnceAndWithoutADisplay) {
     EXPECT_EQ(answer(both, "--selftest"), " пароль %s \n0");
     EXPECT_EQ(answer(both, ""), " пароль %s \n0");
     EXPECT_EQ(answer(both, "'Bad passphrase, try again for key: '"), "1");
-    EXPECT_EQ(answer("TIDEWELL_ASKPASS=x", ""), "2");
-    EXPECT_EQ(answer("SSH_ASKPASS_REQUIRE=force", ""), "2");
+    // Without either of them it is an ordinary start, which finds no display here.
+    EXPECT_FALSE(answer("TIDEWELL_ASKPASS=x", "").ends_with("\n0"));
+    EXPECT_FALSE(answer("SSH_ASKPASS_REQUIRE=force", "").ends_with("\n0"));
 }
