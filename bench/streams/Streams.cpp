@@ -32,6 +32,21 @@ class Writer {
         return text;
     }
 
+    /// Of characters that no alphabet has, or that are more than one scalar; all of one kind.
+    std::string foreignLine() {
+        const int kind = number(4);
+        std::string text;
+        for (int columns = 10 + number(61); columns > 0; columns -= kind < 2 ? 2 : 1) {
+            if (kind == 0) platform::appendScalar(text, U'\u4E00' + static_cast<char32_t>(number(0x5200)));
+            if (kind == 1) platform::appendScalar(text, U'\U0001F600' + static_cast<char32_t>(number(64)));
+            if (kind == 2) platform::appendScalar(text, U'\u2500' + static_cast<char32_t>(number(128)));
+            if (kind != 3) continue;
+            text += static_cast<char>('a' + number(26));
+            platform::appendScalar(text, U'\u0300' + static_cast<char32_t>(number(5)));
+        }
+        return text;
+    }
+
   private:
     std::mt19937 random_;
 };
@@ -62,6 +77,16 @@ const Kind kinds[] = {
      [](Writer& w) {
          return platform::formatted("\x1B[38;2;%d;%d;%dm", w.number(256), w.number(256), w.number(256)) +
                 w.letters(1);
+     }},
+    {"foreign-lines", [](Writer& w) { return w.foreignLine() + "\r\n"; }},
+    {"reset-per-word",
+     [](Writer& w) {
+         return platform::formatted("\x1B[%dm", 30 + w.number(8)) + w.word() + "\x1B[m" +
+                (w.number(10) ? " " : "\r\n");
+     }},
+    {"five-attributes-per-cell",
+     [](Writer& w) {
+         return platform::formatted("\x1B[38;5;%d;48;5;%d;1;3;4m", w.number(16), w.number(16)) + w.letters(1);
      }},
 };
 
