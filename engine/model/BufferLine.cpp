@@ -75,7 +75,7 @@ void BufferLine::recycle(const Blank& blank) {
     const ColumnRange stale = blank.fill == tailBlank_
                                   ? ColumnRange{usedStart_, std::max(usedStart_, usedLength_)}
                                   : ColumnRange{0, count_};
-    CellStores::best.fill(cells_.get() + stale.start, static_cast<std::size_t>(stale.end - stale.start),
+    CellStores::current.fill(cells_.get() + stale.start, static_cast<std::size_t>(stale.end - stale.start),
                           blank.fill);
     tailBlank_ = blank.fill;
     usedStart_ = count_;

@@ -82,7 +82,7 @@ void putAscii(PackedCell* cells, Bytes text, PackedCell pen) {
     if (text.size() == 1) {
         cells->raw = pen.raw | std::uint64_t{text[0]} << PackedCell::valueShift;
     } else {
-        CellStores::best.printBytes(cells, text.data(), text.size(), pen);
+        CellStores::current.printBytes(cells, text.data(), text.size(), pen);
     }
 }
 
@@ -151,7 +151,7 @@ class TextPrinter {
         const std::uint8_t* const end = at + text.size();
         PackedCell* cell = cells;
         PackedCell* const edge = cells + room;
-        const auto printAlphabetic = charset_ ? nullptr : CellStores::best.printAlphabetic;
+        const auto printAlphabetic = charset_ ? nullptr : CellStores::current.printAlphabetic;
         while (at != end && cell != edge) {
             if (*at < 0xE0 && printAlphabetic) {
                 const auto [bytes, columns] = printAlphabetic({cell, edge}, {at, end}, pen_);

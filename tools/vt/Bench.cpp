@@ -1,5 +1,6 @@
 #include "tools/vt/Bench.h"
 
+#include "engine/model/CellStores.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/testing/AllocationCounter.h"
 #include "tools/vt/FrameBench.h"
@@ -99,6 +100,15 @@ void measure(const std::string& path, GridSize size, std::size_t piece) {
     std::fflush(stdout);
 }
 
+CellStores storesCalled(std::string_view name) {
+    std::string names;
+    for (const CellStores& stores : CellStores::all()) {
+        if (stores.name == name) return stores;
+        names += (names.empty() ? "" : ", ") + std::string(stores.name);
+    }
+    throw BadArguments("this machine has no stores '" + std::string(name) + "', but " + names);
+}
+
 int run(Arguments arguments) {
     if (!arguments.empty() && arguments[0] == "--paint") return benchPainting(arguments.subspan(1));
     if (!arguments.empty() && arguments[0] == "--frames") return benchFrames(arguments.subspan(1));
@@ -110,6 +120,8 @@ int run(Arguments arguments) {
             size = parseSize(reader.value());
         } else if (*name == "--piece") {
             piece = reader.number(1, 1 << 30);
+        } else if (*name == "--stores") {
+            CellStores::current = storesCalled(reader.value());
         } else {
             reader.refuse();
         }
@@ -124,7 +136,8 @@ int run(Arguments arguments) {
 
 const Command bench{
     "bench",
-    "[--frames | --paint [--font NAME] [--points P] [--scale S]] [--size COLSxROWS] [--piece BYTES] FILE...",
+    "[--frames | --paint [--font NAME] [--points P] [--scale S]] [--size COLSxROWS] [--piece BYTES] "
+    "[--stores NAME] FILE...",
     run};
 
 } // namespace vt
