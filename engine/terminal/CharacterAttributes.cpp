@@ -38,10 +38,6 @@ class AttributeChange {
   private:
     void applyCode(std::size_t at) {
         const std::int64_t code = parameters_[at];
-        if (code >= 30 && code <= 37) return setForeground(paletteColor(code - 30));
-        if (code >= 40 && code <= 47) return setBackground(paletteColor(code - 40));
-        if (code >= 90 && code <= 97) return setForeground(paletteColor(code - 82));
-        if (code >= 100 && code <= 107) return setBackground(paletteColor(code - 92));
         switch (code) {
         case 0: attribute_ = {}; break;
         case 1: attribute_.style.insert(CharacterStyle::bold); break;
@@ -68,8 +64,16 @@ class AttributeChange {
         case 39: setForeground({}); break;
         case 49: setBackground({}); break;
         case 59: attribute_.underlineColor.reset(); break;
-        default: logUnknown(terminal_, code, parameters_);
+        default: applyPaletteCode(code);
         }
+    }
+
+    void applyPaletteCode(std::int64_t code) {
+        if (code >= 30 && code <= 37) return setForeground(paletteColor(code - 30));
+        if (code >= 40 && code <= 47) return setBackground(paletteColor(code - 40));
+        if (code >= 90 && code <= 97) return setForeground(paletteColor(code - 82));
+        if (code >= 100 && code <= 107) return setBackground(paletteColor(code - 92));
+        logUnknown(terminal_, code, parameters_);
     }
 
     [[gnu::noinline, gnu::cold]] static void logUnknown(const Terminal& terminal, std::int64_t code,

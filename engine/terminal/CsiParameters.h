@@ -61,7 +61,9 @@ class CsiParameters {
     const std::uint8_t* read(const std::uint8_t* at, const std::uint8_t* end);
 
   private:
-    const std::uint8_t* readBytewise(std::size_t last, const std::uint8_t* at, const std::uint8_t* end);
+    const std::uint8_t* readOneNumber(const std::uint8_t* at, const std::uint8_t* end);
+    const std::uint8_t* readBytewise(const std::uint8_t* at, const std::uint8_t* end);
+    void noteColons(std::uint64_t stops, std::uint64_t colons);
 
     std::array<std::int64_t, maximumCount> values_;
     std::size_t count_ = 0;
