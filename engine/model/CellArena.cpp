@@ -81,12 +81,20 @@ void CellArena::growAttributeSlots() {
         attributeSlot(AttributeKey(attributes_[i])) = static_cast<std::uint16_t>(i);
 }
 
-std::optional<std::uint32_t> CellArena::internGrapheme(std::u32string_view scalars) {
+std::optional<std::uint32_t> CellArena::internUncached(std::u32string_view scalars) {
     scalars = scalars.substr(0, maximumClusterLength);
-    if (const auto known = graphemeIdentifiers_.find(scalars); known != graphemeIdentifiers_.end())
-        return known->second;
-    if (snapshotSource_ != 0 || scalars.empty() || graphemeCount_ >= capacity_.graphemes) return std::nullopt;
+    const auto known = graphemeIdentifiers_.find(scalars);
+    const std::optional<std::uint32_t> number =
+        known != graphemeIdentifiers_.end() ? known->second : addGrapheme(scalars);
+    if (number && scalars.size() == 2) {
+        if (pairCache_.empty()) pairCache_.resize(cacheSize);
+        pairCache_[CachedPair::index(scalars)] = {scalars[0], scalars[1], *number};
+    }
+    return number;
+}
 
+std::optional<std::uint32_t> CellArena::addGrapheme(std::u32string_view scalars) {
+    if (snapshotSource_ != 0 || scalars.empty() || graphemeCount_ >= capacity_.graphemes) return std::nullopt;
     const auto slot = static_cast<std::size_t>(graphemeCount_);
     if (slot / blockSize == graphemeBlocks_.size())
         graphemeBlocks_.push_back(std::make_shared<GraphemeBlock>());

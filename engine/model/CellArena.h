@@ -50,7 +50,13 @@ class CellArena {
         return internUncached(attribute);
     }
     /// Scalars beyond `maximumClusterLength` are cut off: a program may pile up marks without end.
-    std::optional<std::uint32_t> internGrapheme(std::u32string_view scalars);
+    std::optional<std::uint32_t> internGrapheme(std::u32string_view scalars) {
+        if (scalars.size() == 2 && !pairCache_.empty()) {
+            const CachedPair& cached = pairCache_[CachedPair::index(scalars)];
+            if (cached.first == scalars[0] && cached.second == scalars[1]) return cached.number;
+        }
+        return internUncached(scalars);
+    }
     static constexpr std::size_t maximumClusterLength = 64;
 
     const Attribute& attribute(std::uint16_t identifier) const {
@@ -123,11 +129,24 @@ class CellArena {
     };
     static constexpr std::size_t cacheSize = 1024;
 
+    /// A letter with a mark, which comes again and again.
+    struct CachedPair {
+        char32_t first = ~char32_t{0}; ///< no scalar, until a pair comes
+        char32_t second = 0;
+        std::uint32_t number = 0;
+
+        static std::size_t index(std::u32string_view pair) {
+            return (pair[0] * 0x9E3779B1U ^ pair[1] * 0x85EBCA6BU) >> 22;
+        }
+    };
+
     /// Clusters never move and never change, so copies share the blocks with their source.
     static constexpr std::size_t blockSize = 256;
     using GraphemeBlock = std::array<std::u32string, blockSize>;
 
     std::optional<std::uint16_t> internUncached(const Attribute& attribute);
+    std::optional<std::uint32_t> internUncached(std::u32string_view scalars);
+    std::optional<std::uint32_t> addGrapheme(std::u32string_view scalars);
     std::uint16_t& attributeSlot(const AttributeKey& key);
     void growAttributeSlots();
     const std::u32string* cluster(std::uint32_t number) const;
@@ -143,6 +162,7 @@ class CellArena {
     /// a free place.
     std::vector<std::uint16_t> attributeSlots_;
 
+    std::vector<CachedPair> pairCache_; ///< empty until the first pair comes
     std::int64_t graphemeCount_ = 0;
     std::vector<std::shared_ptr<GraphemeBlock>> graphemeBlocks_;
     std::unordered_map<std::u32string_view, std::uint32_t> graphemeIdentifiers_; ///< views into the blocks

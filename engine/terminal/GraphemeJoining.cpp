@@ -163,13 +163,18 @@ class CharacterBeforeCursor {
 
 } // namespace
 
-const std::array<std::uint8_t, 0x800> columnsOfShortScalars = [] {
-    std::array<std::uint8_t, 0x800> columns{};
-    for (char32_t scalar = 0; scalar < columns.size(); ++scalar)
-        if (isOrdinary(graphemeProperties(scalar)))
-            columns[scalar] =
-                static_cast<std::uint8_t>(UnicodeUtil::columns(UnicodeUtil::widthClass(scalar)));
-    return columns;
+const std::array<ScalarRow, 0x20000 / 64> scalarRows = [] {
+    std::array<ScalarRow, 0x20000 / 64> rows;
+    for (char32_t scalar = 0; scalar < 0x20000; ++scalar) {
+        if (!isUnicodeScalar(scalar) || isRegionalIndicator(scalar) ||
+            !isOrdinary(graphemeProperties(scalar)))
+            continue;
+        const std::uint64_t bit = std::uint64_t{1} << (scalar & 63);
+        const int columns = UnicodeUtil::columns(UnicodeUtil::widthClass(scalar));
+        if (columns == 1) rows[scalar / 64].narrow |= bit;
+        if (columns == 2) rows[scalar / 64].wide |= bit;
+    }
+    return rows;
 }();
 
 bool mayContinueCharacter(Terminal& terminal) {

@@ -17,14 +17,25 @@ constexpr bool isOrdinary(UnicodeUtil::GraphemeProperties properties) {
            properties.bits == consonant;
 }
 
-/// For the scalars of one and two bytes, most of all that is printed beyond ASCII.
-extern const std::array<std::uint8_t, 0x800> columnsOfShortScalars;
+/// Which of 64 scalars in a row are ordinary: a bit for each, by the columns that it takes.
+struct ScalarRow {
+    std::uint64_t narrow = 0;
+    std::uint64_t wide = 0;
+
+    bool isNarrow(char32_t scalar) const { return (narrow >> (scalar & 63) & 1) != 0; }
+    bool isWide(char32_t scalar) const { return (wide >> (scalar & 63) & 1) != 0; }
+};
+
+/// The scalars below U+20000, nearly everything that is printed.
+extern const std::array<ScalarRow, 0x20000 / 64> scalarRows;
 
 /// The columns of an ordinary scalar; 0 for any other.
 inline int columnsAlone(char32_t scalar) {
-    if (scalar < columnsOfShortScalars.size()) return columnsOfShortScalars[scalar];
-    if (!isOrdinary(UnicodeUtil::graphemeProperties(scalar)) || UnicodeUtil::isRegionalIndicator(scalar))
-        return 0;
+    if (scalar < 0x20000) {
+        const ScalarRow& row = scalarRows[scalar / 64];
+        return row.isWide(scalar) ? 2 : row.isNarrow(scalar) ? 1 : 0;
+    }
+    if (!isOrdinary(UnicodeUtil::graphemeProperties(scalar))) return 0;
     return UnicodeUtil::columns(UnicodeUtil::widthClass(scalar));
 }
 

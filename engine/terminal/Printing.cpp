@@ -10,6 +10,8 @@
 #include "engine/terminal/Utf8.h"
 
 #include <algorithm>
+#include <cstring>
+#include <utility>
 
 namespace cobaltine {
 
@@ -109,7 +111,7 @@ void writeAscii(Buffer& buffer, Bytes text, PackedCell pen) {
 }
 
 /// 0 when the character can't be part of a run.
-int columnsInRun(const Utf8Character& character) {
+[[gnu::always_inline]] inline int columnsInRun(const Utf8Character& character) {
     return character.isByte ? 0 : columnsAlone(character.scalar);
 }
 
@@ -146,36 +148,103 @@ class TextPrinter {
         return true;
     }
 
+    /// The text and the cells that are left, as a run goes on. Each kind of character has a step of its own,
+    /// which is false when the run doesn't go on with that kind.
+    struct Run {
+        const std::uint8_t* at;
+        const std::uint8_t* end;
+        PackedCell* cell;
+        PackedCell* edge;
+        PackedCell* start = cell;
+        bool wasMarked = false; ///< the last letter, and so perhaps the next one
+    };
+
     std::int64_t write(Bytes& text, PackedCell* const cells, std::int64_t room) const {
-        const std::uint8_t* at = text.data();
-        const std::uint8_t* const end = at + text.size();
-        PackedCell* cell = cells;
-        PackedCell* const edge = cells + room;
-        const auto printAlphabetic = charset_ ? nullptr : CellStores::current.printAlphabetic;
-        while (at != end && cell != edge) {
-            if (*at < 0xE0 && printAlphabetic) {
-                const auto [bytes, columns] = printAlphabetic({cell, edge}, {at, end}, pen_);
-                at += bytes;
-                cell += columns;
-                if (bytes > 0) continue;
+        Run run{.at = text.data(), .end = text.data() + text.size(), .cell = cells, .edge = cells + room};
+        while (run.at != run.end && run.cell != run.edge)
+            if (!writeMark(run) && !writeLetters(run) && !writeLongCharacters(run) && !writeCharacter(run))
+                break;
+        text = {run.at, run.end};
+        return run.cell - cells;
+    }
+
+    /// U+0300 to U+036F behind a letter without marks.
+    [[gnu::always_inline]] bool writeMark(Run& run) const {
+        if ((*run.at & 0xFE) != 0xCC || run.cell == run.start) return false;
+        if (run.end - run.at < 2 || !continuesUtf8(run.at[1])) return false;
+        const char32_t mark = (run.at[0] & 0x1FU) << 6 | (run.at[1] & 0x3FU);
+        PackedCell& letter = run.cell[-1];
+        if (mark > 0x36F || letter.kind() != PackedCell::Kind::scalar ||
+            letter.widthState() != WidthState::narrow)
+            return false;
+        const char32_t scalars[] = {letter.value(), mark};
+        const auto number = buffer_.cellArena()->internGrapheme({scalars, 2});
+        if (!number) return false;
+        letter = letter.withText(PackedCell::Kind::cluster, *number, WidthState::narrow);
+        run.at += 2;
+        run.wasMarked = true;
+        return true;
+    }
+
+    /// Looking for many letters at once is not worth it where each has a mark.
+    [[gnu::always_inline]] bool writeLetters(Run& run) const {
+        if (*run.at >= 0xE0 || charset_ || std::exchange(run.wasMarked, false)) return false;
+        const auto [bytes, columns] =
+            CellStores::current.printAlphabetic({run.cell, run.edge}, {run.at, run.end}, pen_);
+        run.at += bytes;
+        run.cell += columns;
+        return bytes > 0;
+    }
+
+    /// Characters of three and four bytes: ideographs, syllables, lines, emoji. A loop of their own makes
+    /// them twice as fast.
+    [[gnu::always_inline]] bool writeLongCharacters(Run& run) const {
+        if (*run.at < 0xE0) return false;
+        const std::uint8_t* const start = run.at;
+        const PackedCell wide = pen_.asWide();
+        while (run.end - run.at >= 4 && run.edge - run.cell >= 2) {
+            std::uint32_t bytes;
+            std::memcpy(&bytes, run.at, sizeof bytes);
+            char32_t scalar = (bytes >> 8 & 0x3F) << 6 | (bytes >> 16 & 0x3F);
+            int length = 3;
+            if ((bytes & 0xC0C0F0) == 0x8080E0) {
+                scalar |= (bytes & 0x0F) << 12;
+                if (scalar < 0x800) break;
+            } else if ((bytes & 0xC0C0C0FF) == 0x808080F0) {
+                scalar = scalar << 6 | (bytes >> 24 & 0x3F);
+                length = 4;
+                if (scalar < 0x10000 || scalar >= 0x20000) break;
+            } else {
+                break;
             }
-            if (*at < 0x7F) {
-                *cell++ = narrow(translated(*at++));
-                continue;
+            const ScalarRow& row = scalarRows[scalar / 64];
+            const std::uint64_t text = std::uint64_t{scalar} << PackedCell::valueShift;
+            if (row.isWide(scalar)) {
+                *run.cell++ = {wide.raw | text};
+                *run.cell++ = wide.spacerTail();
+            } else if (row.isNarrow(scalar)) {
+                *run.cell++ = {pen_.raw | text};
+            } else {
+                break;
             }
-            const Utf8Character next = decodeUtf8({at, end});
-            const int columns = columnsInRun(next);
-            if (columns == 0 || columns > edge - cell) break;
-            at += next.length;
-            *cell = narrow(next.scalar);
-            if (columns == 2) {
-                *cell = cell->asWide();
-                cell[1] = cell->spacerTail();
-            }
-            cell += columns;
+            run.at += length;
         }
-        text = {at, end};
-        return cell - cells;
+        return run.at != start;
+    }
+
+    [[gnu::always_inline]] bool writeCharacter(Run& run) const {
+        if (*run.at < 0x7F) {
+            *run.cell++ = narrow(translated(*run.at++));
+            return true;
+        }
+        const Utf8Character next = decodeUtf8({run.at, run.end});
+        const int columns = columnsInRun(next);
+        if (columns == 0 || columns > run.edge - run.cell) return false;
+        run.at += next.length;
+        const PackedCell printed = narrow(next.scalar);
+        *run.cell++ = columns == 2 ? printed.asWide() : printed;
+        if (columns == 2) *run.cell++ = printed.asWide().spacerTail();
+        return true;
     }
 
     void printCharacter(Bytes& text) {

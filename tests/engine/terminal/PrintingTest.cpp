@@ -36,7 +36,7 @@ TEST(Printing, givesEveryLetterOfAnAlphabetOneCell) {
         if (first >= 0x300 && first < 0x380) continue; // has marks
         std::string letters;
         for (char32_t letter = first; letter < first + 0x40; ++letter) {
-            ASSERT_EQ(columnsOfShortScalars[letter], 1) << std::hex << std::uint32_t{letter};
+            ASSERT_EQ(columnsAlone(letter), 1) << std::hex << std::uint32_t{letter};
             platform::appendScalar(letters, letter);
         }
         for (const std::int64_t cols : {5, 13, 65}) { // all divide 65

@@ -1,3 +1,4 @@
+#include "platform/Text.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
 #include <random>
@@ -35,7 +36,7 @@ std::string randomStream(std::mt19937& random) {
         "\x1B[?69l",  "\x1B[K",      "\x1B[6n",     "\x1B[3b",
         "\x1B(0",     "\x1B(B",      "\x1BM",       "\x1B[1\"q",
         "\x1B[0\"q",  "\x1B[?1049h", "\x1B[?1049l", "\x1B]2;title\a",
-        "\033c"};
+        "\033c",      "─┼╬",         "пи́ва́",        "a\u0308o\u0308\u0304"};
     std::string stream;
     for (int i = 0; i < 14; ++i) stream += pieces[random() % std::size(pieces)];
     return stream;
@@ -57,5 +58,27 @@ TEST(SplitFeed, givesTheSameScreenWhereverAReadEnds) {
             ASSERT_EQ(cells(split), cells(whole))
                 << "cut at " << at << " of " << testing::PrintToString(stream);
         }
+    }
+}
+
+TEST(SplitFeed, printsCharactersOfAllKindsAsIfEachCameAlone) {
+    std::mt19937 random;
+    const auto number = [&](std::size_t limit) { return static_cast<char32_t>(random() % limit); };
+    for (int round = 0; round < 300; ++round) {
+        Screen whole({.cols = 40, .rows = 6});
+        Screen single({.cols = 40, .rows = 6});
+        std::string text;
+        const char32_t row = number(0x20000 / 64) * 64; // beside letters and a few marks
+        for (int i = 0; i < 60; ++i) {
+            const char32_t choices[] = {row + number(64), row + number(64), U'a' + number(26),
+                                        U'а' + number(32), U'\u0300' + number(4)};
+            std::string character;
+            platform::appendScalar(character, choices[number(std::size(choices))]);
+            single.feed(character);
+            text += character;
+        }
+        whole.feed(text);
+        ASSERT_EQ(whole.state(), single.state()) << testing::PrintToString(text);
+        ASSERT_EQ(cells(whole), cells(single)) << testing::PrintToString(text);
     }
 }
