@@ -3,9 +3,9 @@ extern "C" const char* __tsan_default_suppressions() {
     return "called_from_lib:libharfbuzz.so\n";
 }
 
-/// fontconfig keeps its configuration until the end.
+/// fontconfig keeps its configuration until the end, and D-Bus its connections.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig\n";
+    return "leak:libfontconfig\nleak:libdbus\n";
 }
 extern "C" const char* __lsan_default_options() {
     return "print_suppressions=0";

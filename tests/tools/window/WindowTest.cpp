@@ -1,0 +1,142 @@
+#include "tests/tools/window/Display.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <gtest/gtest.h>
+
+namespace {
+
+// Keys by their places on a US keyboard.
+constexpr std::uint8_t q = 24, e = 26, c = 54, b = 56, x = 53, apostrophe = 48, enter = 36;
+constexpr std::uint8_t control = 37, altGr = 108;
+
+/// `vt window` with a shell script, and what it prints.
+class Window {
+  public:
+    Window(Display& display, const QStringList& options, const QString& script) {
+        program_.setProcessEnvironment(display.environment());
+        program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        program_.start(VT_PROGRAM,
+                       QStringList{"window", "--events"} + options + QStringList{"--", "sh", "-c", script});
+    }
+    ~Window() {
+        if (program_.state() == QProcess::NotRunning) return;
+        program_.kill();
+        program_.waitForFinished();
+    }
+
+    /// Skips the events before it; empty when it doesn't come.
+    QJsonObject next(const QString& event) {
+        while (true) {
+            while (!program_.canReadLine())
+                if (!program_.waitForReadyRead(20'000)) return {};
+            const QJsonObject read = QJsonDocument::fromJson(program_.readLine()).object();
+            if (read["event"] == event) return read;
+        }
+    }
+    /// The next title is the script's way to say something.
+    std::string said() { return next("title")["title"].toString().toStdString(); }
+    std::string typed() { return next("input")["text"].toString().toLatin1().toStdString(); }
+
+    int exitStatus() {
+        program_.waitForFinished();
+        return program_.exitStatus() == QProcess::NormalExit ? program_.exitCode() : -1;
+    }
+
+  private:
+    QProcess program_;
+};
+
+const QString say = "say() { printf '\\033]2;%s\\007' \"$1\"; }; ";
+
+} // namespace
+
+TEST(Window, typesUnderEveryLayout) {
+    Display display;
+    Window window(display, {}, say + "trap '' INT; say ready; cat >/dev/null");
+    ASSERT_EQ(window.said(), "ready");
+    display.type(q);
+    EXPECT_EQ(window.typed(), "q");
+
+    display.setLayout({"ru"});
+    display.type(q);
+    EXPECT_EQ(window.typed(), "й");
+    display.type(c, control);
+    EXPECT_EQ(window.typed(), "\x03");
+
+    display.setLayout({"us", "-variant", "intl"});
+    display.type(b);
+    display.type(apostrophe);
+    display.type(e);
+    display.type(c);
+    EXPECT_EQ(window.typed() + window.typed() + window.typed(), "béc");
+
+    display.setLayout({"de"});
+    display.type(q, altGr);
+    EXPECT_EQ(window.typed(), "@");
+}
+
+TEST(Window, aHeldKeyRepeatsAndIsReleasedOnce) {
+    Display display;
+    Window window(display, {}, say + "stty raw -echo; printf '\\033[>11u'; say ready; cat >/dev/null");
+    ASSERT_EQ(window.said(), "ready");
+    display.press(x);
+    EXPECT_EQ(window.typed(), "\033[120u");
+    for (int repeat = 0; repeat < 3; ++repeat) EXPECT_EQ(window.typed(), "\033[120;1:2u");
+    display.release(x);
+    std::string last = window.typed();
+    while (last == "\033[120;1:2u") last = window.typed();
+    EXPECT_EQ(last, "\033[120;1:3u");
+    display.type(e);
+    EXPECT_EQ(window.typed(), "\033[101u");
+}
+
+TEST(Window, programsHearOfTheFocusAndOfADraggedEdge) {
+    Display display;
+    Window window(display, {"--size", "80x24"},
+                  say + "stty raw -echo; say ready; head -c 1 >/dev/null; printf '\\033[?1004h';"
+                        "for i in 1 2 3; do say \"$(head -c 3 | tail -c 1)\"; done;"
+                        "head -c 1 >/dev/null; say \"$(stty size)\"");
+    ASSERT_EQ(window.said(), "ready");
+    display.type(x); // arrives when the window has the focus
+    EXPECT_EQ(window.said(), "I") << "the present state";
+    const xcb_window_t shown = display.window();
+    display.takeFocusAway();
+    EXPECT_EQ(window.said(), "O");
+    display.giveFocus(shown);
+    EXPECT_EQ(window.said(), "I");
+
+    const Display::Size size = display.sizeOf(shown);
+    const int cellWidth = size.width / 80;
+    const int cellHeight = size.height / 24;
+    EXPECT_EQ(cellWidth * 80, size.width);
+    EXPECT_EQ(cellHeight * 24, size.height);
+    for (int more = 1; more <= 20; ++more) {
+        display.resize(shown, size.width + more * cellWidth, size.height + more * cellHeight);
+        EXPECT_EQ(window.next("size")["cols"].toInt(), 80 + more);
+    }
+    display.type(x);
+    EXPECT_EQ(window.said(), "44 100");
+}
+
+TEST(Window, endsWithItsProgramAfterAllItsOutput) {
+    Display display;
+    Window flood(display, {}, say + "yes 'a line of text' | head -c 20000000; say all; exit 7");
+    EXPECT_EQ(flood.said(), "all");
+    EXPECT_EQ(flood.next("end")["exit"].toInt(), 7);
+    EXPECT_EQ(flood.exitStatus(), 7);
+
+    Window killed(display, {}, "kill -9 $$");
+    EXPECT_TRUE(killed.next("end")["exit"].isNull());
+    EXPECT_EQ(killed.exitStatus(), 1);
+}
+
+TEST(Window, staysAndStartsItsProgramAgain) {
+    Display display;
+    Window window(display, {"--stay"}, say + "say here; exit 3");
+    for (int start = 0; start < 3; ++start) {
+        EXPECT_EQ(window.said(), "here");
+        EXPECT_EQ(window.next("end")["exit"].toInt(), 3);
+        display.type(enter);
+    }
+}
