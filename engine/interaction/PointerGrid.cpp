@@ -11,8 +11,9 @@ namespace {
 
 constexpr double farthest = 1e9;
 
-std::int64_t pixelAt(double points, double scale) {
-    return static_cast<std::int64_t>(std::clamp(platform::pixelBelow(points * scale), -farthest, farthest));
+std::int64_t pixelsBetween(double corner, double pointer, double scale) {
+    const double pixels = platform::pixelBelow(pointer * scale) - platform::nearestPixel(corner * scale);
+    return static_cast<std::int64_t>(std::clamp(pixels, -farthest, farthest));
 }
 
 /// The last number below a limit, or 0.
@@ -22,8 +23,9 @@ std::int64_t below(std::int64_t limit, std::int64_t value) {
 
 } // namespace
 
-PointerPlace PointerGrid::place(double x, double y) const {
-    const Position pixel{.col = pixelAt(x, scale), .row = pixelAt(y, scale)};
+PointerPlace PointerGrid::place(WindowPoint pointer, WindowPoint corner) const {
+    const Position pixel{.col = pixelsBetween(corner.x, pointer.x, scale),
+                         .row = pixelsBetween(corner.y, pointer.y, scale)};
     return {.pixel = pixel, .cell = {.col = pixel.col / cell.width, .row = pixel.row / cell.height}};
 }
 

@@ -6,14 +6,20 @@
 
 namespace cobaltine {
 
+/// Points from the upper left corner of the window.
+struct WindowPoint {
+    double x = 0;
+    double y = 0;
+};
+
 /// Finds the cell under the pointer. It counts in the screen's own pixels: at fractional scales, points miss
 /// the edges of cells by a hair.
 struct PointerGrid {
     TerminalDelegate::CellSize cell;
     double scale = 1; ///< pixels in a point
 
-    /// From the view's upper left corner, in points.
-    PointerPlace place(double x, double y) const;
+    /// The view's corner has been painted at the nearest pixel, and the pointer is within one.
+    PointerPlace place(WindowPoint pointer, WindowPoint corner = {}) const;
     /// How far the pointer moves, in pixels, before a press within one cell becomes a drag.
     double dragDistance() const;
 

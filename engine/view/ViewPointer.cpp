@@ -39,11 +39,6 @@ ScreenEdge screenEdge(QPoint onScreen) {
     return QGuiApplication::screenAt(onScreen + QPoint(0, 1)) ? ScreenEdge::none : ScreenEdge::lower;
 }
 
-/// Only the scene position is exact at fractional scales.
-QPointF placeInView(const QMouseEvent& event, const QWidget& view) {
-    return event.scenePosition() - view.mapTo(view.window(), QPointF(0, 0));
-}
-
 } // namespace
 
 ViewPointer::ViewPointer(TerminalView::Parts& parts)
@@ -93,7 +88,7 @@ void ViewPointer::released(QMouseEvent& event) {
 void ViewPointer::moved(const QMouseEvent& event) {
     const KeyModifiers modifiers = platform::keyModifiers(event.modifiers());
     if (event.buttons() == Qt::NoButton && modifiers == modifiers_ && !isMotionWanted(modifiers)) {
-        at_ = placeInView(event, parts_.view);
+        at_ = event.scenePosition();
         return;
     }
     const PointerEvent motion = read(event);
@@ -107,7 +102,8 @@ void ViewPointer::turned(QWheelEvent& event) {
     // Qt takes Alt for the wish to scroll sideways.
     const int angle =
         modifiers.contains(KeyModifier::option) ? event.angleDelta().x() : event.angleDelta().y();
-    const QPointF at = parts_.view.mapFromGlobal(event.globalPosition());
+    const QPointF at =
+        parts_.view.window()->mapFromGlobal(event.globalPosition()); // the scene's is none here
     wheel_.turn({.pointer = {.place = place(at), .modifiers = modifiers, .button = PointerButton::none},
                  .angle = angle,
                  .linesPerNotch = QApplication::wheelScrollLines()},
@@ -134,7 +130,7 @@ void ViewPointer::windowLost() {
 }
 
 PointerEvent ViewPointer::read(const QMouseEvent& event) {
-    at_ = placeInView(event, parts_.view);
+    at_ = event.scenePosition(); // the only one that is exact at fractional scales
     modifiers_ = platform::keyModifiers(event.modifiers());
     const QPoint onScreen = event.globalPosition().toPoint();
     PointerEvent result{.place = place(*at_),
@@ -154,8 +150,9 @@ PointerEvent ViewPointer::read(const QMouseEvent& event) {
 }
 
 /// On text that reads from right to left, the columns are those that are seen there.
-PointerPlace ViewPointer::place(QPointF inView) const {
-    PointerPlace result = grid().place(inView.x(), inView.y());
+PointerPlace ViewPointer::place(QPointF inWindow) const {
+    const QPointF corner = parts_.view.mapTo(parts_.view.window(), QPointF(0, 0));
+    PointerPlace result = grid().place({inWindow.x(), inWindow.y()}, {corner.x(), corner.y()});
     if (parts_.frames.look.bidiHostPolicy != BidiHostPolicy::respectTerminal) return result;
     parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
         const auto* row = snapshot.row(snapshot.firstRow + result.cell.row);
@@ -176,7 +173,7 @@ bool ViewPointer::isMotionWanted(KeyModifiers modifiers) const {
 
 void ViewPointer::refreshPointer() {
     MousePointerShape shape = parts_.view.pointerShape(modifiers_);
-    const bool isOverText = at_ && !press_.selecting() && parts_.view.rect().contains(at_->toPoint());
+    const bool isOverText = at_ && !press_.selecting() && parts_.view.underMouse();
     if (isOverText && links_->pointsAt(place(*at_), modifiers_)) shape = MousePointerShape::pointer;
     if (shape != std::exchange(shown_, shape)) parts_.view.setCursor(cursorOf(shape));
 }

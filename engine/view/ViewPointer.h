@@ -55,7 +55,7 @@ class ViewPointer final : PointerHost {
     void scrollBy(std::int64_t rows) override;
     void selectionFinished() override;
 
-    PointerPlace place(QPointF inView) const;
+    PointerPlace place(QPointF inWindow) const;
     PointerEvent read(const QMouseEvent& event);
     bool isMotionWanted(platform::KeyModifiers modifiers) const;
 
@@ -66,7 +66,7 @@ class ViewPointer final : PointerHost {
     PointerWheel wheel_;
     ClickCounter clicks_;
 
-    std::optional<QPointF> at_; ///< none while the pointer is elsewhere
+    std::optional<QPointF> at_; ///< in the window; none while the pointer is elsewhere
     platform::KeyModifiers modifiers_;
     MousePointerShape shown_ = MousePointerShape::text;
     bool programHasRightButton_ = false;
