@@ -87,6 +87,11 @@ void TerminalSession::setTitle(std::string title) {
     changed.notify();
 }
 
+void TerminalSession::askForClipboard(std::function<void(bool)> answer) {
+    clipboardAnswer_ = std::move(answer);
+    changed.notify();
+}
+
 void TerminalSession::answerClipboard(bool isAllowed) {
     const auto answer = std::exchange(clipboardAnswer_, nullptr);
     if (answer) answer(isAllowed);

@@ -65,6 +65,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
 
     /// A program wants to read the clipboard, and the user has yet to say whether it may.
     bool asksForClipboard() const { return clipboardAnswer_ != nullptr; }
+    void askForClipboard(std::function<void(bool isAllowed)> answer);
     void answerClipboard(bool isAllowed);
 
     /// When something was last typed.

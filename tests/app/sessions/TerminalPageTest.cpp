@@ -118,6 +118,24 @@ TEST_F(TerminalPageTest, letsAClosedTabReconnect) {
     EXPECT_EQ(button("a").accessibleDescription(), "подключается");
 }
 
+TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
+    open("a");
+    open("b");
+    std::optional<bool> answer;
+    sessions.sessions()[0]->askForClipboard([&](bool isAllowed) { answer = isAllowed; });
+    EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
+    button("a").click();
+    EXPECT_FALSE(button("Разрешить").parentWidget()->isHidden());
+    button("Разрешить").click();
+    EXPECT_FALSE(answer) << "nobody has seen the question yet";
+    waitUntil([&] {
+        button("Разрешить").click();
+        return answer.has_value();
+    });
+    EXPECT_EQ(answer, true);
+    EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
+}
+
 TEST_F(TerminalPageTest, offersTheSnippetsOfTheVault) {
     const auto items = [&] {
         auto* menu = page.findChild<QMenu*>();
