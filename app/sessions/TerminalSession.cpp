@@ -20,7 +20,8 @@ constexpr auto settledTime = 4s;            ///< connected for so long, before o
 constexpr std::int64_t scrollback = 10'000; ///< lines, or the start of an upgrade is gone before its end
 
 cobaltine::TerminalView::Options viewOptions(double fontSize) {
-    cobaltine::TerminalView::Options options{.font = platform::Font::monospaced(fontSize), .terminal = {}};
+    cobaltine::TerminalView::Options options{.font = platform::Font::monospaced(fontSize),
+                                             .terminal = cobaltine::TerminalView::defaultOptions()};
     options.terminal.scrollback = scrollback;
     return options;
 }

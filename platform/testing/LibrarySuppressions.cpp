@@ -1,6 +1,9 @@
-/// HarfBuzz publishes its tables with atomics of its own build, which the thread sanitizer cannot see.
+/// HarfBuzz publishes its tables with atomics of its own build, which the thread sanitizer cannot see. So do Qt's
+/// picture readers.
 extern "C" const char* __tsan_default_suppressions() {
-    return "called_from_lib:libharfbuzz.so\n";
+    return "called_from_lib:libharfbuzz.so\n"
+           "called_from_lib:libQt6Core.so\n"
+           "called_from_lib:libQt6Gui.so\n";
 }
 
 /// fontconfig keeps its configuration until the end, and D-Bus its connections.

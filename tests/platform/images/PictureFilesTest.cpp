@@ -5,9 +5,12 @@
 #include <QBuffer>
 #include <QImage>
 #include <QImageWriter>
+#include <atomic>
 #include <cmath>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <string>
+#include <thread>
 
 using namespace platform;
 
@@ -168,4 +171,23 @@ TEST(PictureFiles, areReducedToTheMeanOfTheirPixels) {
     EXPECT_EQ(half.width(), 2);
     EXPECT_EQ(half.row(0)[0], 0xFF800000);
     EXPECT_EQ(half.row(0)[1], 0x80000080) << "what can't be seen has no colour to give";
+}
+
+/// Threads that read pictures may be left when a program ends.
+TEST(PictureFilesDeathTest, mayBeUnderWayWhenTheProgramEnds) {
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    const auto endAmidPictures = [] {
+        std::atomic<int> begun = 0;
+        for (int i = 0; i < 4; ++i)
+            std::thread([&begun] {
+                const File file = encoded(flag().scaled(1000, 1000), "png");
+                while (true) {
+                    if (const auto header = readPictureHeader(file)) decodePicture(file, *header);
+                    ++begun;
+                }
+            }).detach();
+        while (begun < 8) std::this_thread::yield();
+        std::exit(0);
+    };
+    for (int i = 0; i < 5; ++i) EXPECT_EXIT(endAmidPictures(), testing::ExitedWithCode(0), "");
 }
