@@ -116,6 +116,19 @@ TEST(KittyCommands, answerAndLeaveImagesAndPlacements) {
     }
 }
 
+TEST(KittyCommands, refuseByTheHeaderWhatCantBeStored) {
+    // 10,000 by 10,000 pixels, if there were any.
+    const auto header =
+        platform::base64Decoded("iVBORw0KGgoAAAANSUhEUgAAJxAAACcQCAYAAAC6TmInAAAAAElFTkSuQmCC");
+    const std::string picture(header->begin(), header->end());
+    PictureHost host;
+    EXPECT_EQ(host.command("i=1,f=100", picture), "Gi=1;ENOMEM: out of memory");
+    EXPECT_EQ(host.command("a=q,i=1,f=100", picture), "Gi=1;ENOMEM: out of memory");
+    host.command("i=1,s=10,v=20", cell);
+    EXPECT_EQ(host.command("a=f,i=1,f=100", picture), "Gi=1;EINVAL: frame dimensions exceed image");
+    EXPECT_EQ(host.command("a=f,i=1,s=11,v=1", "x"), "Gi=1;EINVAL: frame dimensions exceed image");
+}
+
 TEST(KittyCommands, findRoomForAPicture) {
     struct SizeCase {
         const char* control;

@@ -1,5 +1,6 @@
 #include "engine/process/HeadlessTerminal.h"
 
+#include "engine/graphics/KittyRenderModel.h"
 #include "platform/ManualQueue.h"
 
 #include <gtest/gtest.h>
@@ -72,4 +73,21 @@ TEST_P(HeadlessTerminalTest, tellsWhyNoProgramStarted) {
     startInVain(*listening);
     EXPECT_TRUE(queue->turnUntil([&] { return heard.has_value(); }));
     EXPECT_EQ(rowText(*listening, 1), "");
+}
+
+/// Decoding must not keep anybody from the terminal. Sanitizers watch.
+TEST_P(HeadlessTerminalTest, isFreeWhilePicturesAreDecoded) {
+    const auto terminal = HeadlessTerminal::make(setup());
+    terminal->process().startProcess(
+        {.executable = "/bin/sh",
+         .args = {"-c",
+                  "i=0; while [ $i -lt 50 ]; do i=$((i + 1));"
+                  "printf '\\033_Ga=T,i=1,q=2,C=1,s=2,v=1;AAAA/wAAAP8=\\033\\\\\\033Pq!99~\\033\\\\'; done;"
+                  "printf '\\033[2J\\033[Hdone'; sleep 10"}});
+    EXPECT_TRUE(queue->turnUntil([&] {
+        return terminal->terminal().terminalLock.withLock([&] {
+            kittyGraphicsRenderSnapshot(terminal->terminal());
+            return terminal->terminal().getLine(0)->translateToString({.trimRight = true}) == "done";
+        });
+    }));
 }
