@@ -2,9 +2,12 @@
 
 #include "app/shell/AppStyle.h"
 #include "app/shell/AppTheme.h"
+#include "app/shell/Label.h"
 #include "app/shell/Tile.h"
 
+#include <QHelpEvent>
 #include <QKeyEvent>
+#include <QToolTip>
 
 namespace tidewell {
 
@@ -42,7 +45,6 @@ void Button::setText(const QString& text) {
 void Button::setCompact(bool isCompact) {
     if (isCompact == isCompact_) return;
     isCompact_ = isCompact;
-    setToolTip(isCompact ? text_.toHtmlEscaped() : QString());
     updateGeometry();
     update();
 }
@@ -139,6 +141,10 @@ void Button::keyPressEvent(QKeyEvent* event) {
 
 bool Button::event(QEvent* event) {
     if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) update();
+    if (event->type() == QEvent::ToolTip && isCompact_) {
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), asToolTip(text_), this);
+        return true;
+    }
     return QAbstractButton::event(event);
 }
 

@@ -43,6 +43,10 @@ FormField::FormField(const QString& name, QWidget* input, QWidget* parent)
     column->addWidget(input, 1);
     column->addSpacing(1);
     column->addWidget(error_);
+    QSizePolicy keepsRoom = error_->sizePolicy();
+    keepsRoom.setRetainSizeWhenHidden(true);
+    error_->setSizePolicy(keepsRoom);
+    error_->hide();
 
     auto* text = qobject_cast<QPlainTextEdit*>(input);
     if (!text) setFixedHeight(height);
@@ -62,6 +66,7 @@ void FormField::setName(const QString& name) {
 void FormField::setError(const QString& error) {
     if (error == error_->text()) return;
     error_->setText(error);
+    error_->setVisible(!error.isEmpty());
     input_->setAccessibleDescription(error);
     setInvalid(*input_, !error.isEmpty());
 }

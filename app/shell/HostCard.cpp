@@ -1,7 +1,6 @@
 #include "app/shell/HostCard.h"
 
-#include "app/shell/AppTheme.h"
-#include "app/shell/Label.h"
+#include "app/shell/Icon.h"
 #include "app/shell/Tile.h"
 
 #include <QContextMenuEvent>
@@ -33,16 +32,15 @@ int widthOf(const QString& text) {
 /// Something small that stands on the face.
 class HostCard::Part final : public QAbstractButton {
   public:
-    enum class Kind { connect, actions, time, updates };
+    enum class Kind { connect, actions, updates };
 
     Part(Kind kind, const QString& name, HostCard* card) : QAbstractButton(card), kind_(kind) {
         setAccessibleName(name);
         const bool takesKeys = kind == Kind::actions || kind == Kind::updates; // Return on the card connects
         setFocusPolicy(takesKeys ? Qt::TabFocus : Qt::NoFocus);
-        if (kind == Kind::time) setAttribute(Qt::WA_TransparentForMouseEvents);
     }
 
-    int idealWidth() const { return widthOf(accessibleName()) + (kind_ == Kind::updates ? 34 : 1); }
+    int idealWidth() const { return widthOf(accessibleName()) + 34; }
 
   private:
     void paintEvent(QPaintEvent*) override {
@@ -67,11 +65,6 @@ class HostCard::Part final : public QAbstractButton {
             paintIcon(painter, Icon::more, QRectF(rect()).adjusted(4, 4, -4, -4), colors.text2);
             return;
         }
-        case Kind::time:
-            painter.setFont(AppTheme::font(TextSize::small));
-            painter.setPen(colors.text2);
-            painter.drawText(rect(), Qt::AlignVCenter, accessibleName());
-            return;
         case Kind::updates:
             painter.setBrush(colors.lamp);
             painter.drawRoundedRect(rect(), 6, 6);
@@ -99,7 +92,9 @@ HostCard::HostCard(Content content, const Requests& requests, QWidget* parent)
       requests_(requests),
       connect_(new Part(Part::Kind::connect, tr("Подключиться"), this)),
       actions_(new Part(Part::Kind::actions, tr("Действия"), this)),
+      time_(new Label({}, TextSize::small, &ThemeColors::text2, this)),
       water_(waterLevel()) {
+    time_->setAttribute(Qt::WA_TransparentForMouseEvents);
     setFocusPolicy(Qt::StrongFocus);
     setProperty("radius", size::cardRadius);
     connect(this, &HostCard::clicked, this, [this] { requests_.connect(content_.host); });
@@ -138,23 +133,19 @@ void HostCard::describe() {
     words.removeAll(QString());
     setAccessibleDescription(words.join(QStringLiteral(", ")));
 
-    const auto keep = [&](Part*& part, Part::Kind kind, const QString& text) {
-        if (text.isEmpty()) {
-            if (part) part->deleteLater();
-            part = nullptr;
-            return;
-        }
-        if (!part) {
-            part = new Part(kind, text, this);
-            if (kind == Part::Kind::updates)
-                connect(part, &Part::clicked, this, [this] { requests_.upgrade(content_.host); });
-            part->show();
-        }
-        part->setAccessibleName(text);
-        part->update();
-    };
-    keep(time_, Part::Kind::time, content_.time);
-    keep(updates_, Part::Kind::updates, content_.updates);
+    time_->setText(content_.time);
+    if (content_.updates.isEmpty()) {
+        if (updates_) updates_->deleteLater(); // it may be on the stack
+        updates_ = nullptr;
+        return;
+    }
+    if (!updates_) {
+        updates_ = new Part(Part::Kind::updates, content_.updates, this);
+        connect(updates_, &Part::clicked, this, [this] { requests_.upgrade(content_.host); });
+        updates_->show();
+    }
+    updates_->setAccessibleName(content_.updates);
+    updates_->update();
 }
 
 double HostCard::waterLevel() const {
@@ -174,7 +165,7 @@ void HostCard::placeParts() {
 
     const int state = content_.state.isEmpty() ? 0 : 14 + widthOf(content_.state) + gap;
     const int jump = content_.jump.isEmpty() ? 0 : 26 + widthOf(content_.jump) + gap;
-    const int time = time_ ? time_->idealWidth() + gap : 0;
+    const int time = content_.time.isEmpty() ? 0 : widthOf(content_.time) + 1 + gap;
     const int updates = updates_ ? updates_->idealWidth() + gap : 0;
     const int room = connect_->x() - side;
     const bool showsState = state + jump + time + updates <= room;
@@ -189,8 +180,8 @@ void HostCard::placeParts() {
     if (state) left += showsState ? state : 14;
     jumpLeft_ = jump ? left : 0;
     left += jump;
-    if (time_) {
-        time_->setVisible(showsTime);
+    time_->setVisible(time && showsTime);
+    if (time) {
         time_->setGeometry(left, stateTop + shift, time - gap, stateHeight);
         if (showsTime) left += time;
     }

@@ -1,10 +1,9 @@
 #pragma once
 
-#include "app/shell/Button.h"
+#include "app/shell/Label.h"
 #include "app/vault/VaultData.h"
 
 #include <QAbstractButton>
-#include <QPropertyAnimation>
 #include <QVariantAnimation>
 #include <functional>
 
@@ -66,7 +65,7 @@ class HostCard final : public QAbstractButton {
     const Requests& requests_;
     Part* connect_;
     Part* actions_;
-    Part* time_ = nullptr;
+    Label* time_;
     Part* updates_ = nullptr;
     int stateLeft_ = 0; ///< 0 while the word has no room
     int jumpLeft_ = 0;

@@ -53,10 +53,14 @@ bool Label::event(QEvent* event) {
     if (event->type() == QEvent::ToolTip && toolTip().isEmpty()) {
         const bool isCut = !wordWrap() && fontMetrics().horizontalAdvance(text()) > width();
         if (!isCut) return false;
-        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), text().toHtmlEscaped(), this);
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), asToolTip(text()), this);
         return true;
     }
     return QLabel::event(event);
+}
+
+QString asToolTip(const QString& plainText) {
+    return plainText.isEmpty() ? QString() : QStringLiteral("<p>%1</p>").arg(plainText.toHtmlEscaped());
 }
 
 } // namespace tidewell

@@ -32,4 +32,7 @@ class Label final : public QLabel {
     Color color_;
 };
 
+/// For tool tips, which take what looks like HTML for HTML.
+QString asToolTip(const QString& plainText);
+
 } // namespace tidewell

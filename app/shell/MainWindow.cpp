@@ -172,6 +172,7 @@ void MainWindow::followStore() {
     if (phase == phase_) return;
     if (phase_ == Phase::unlocked) {
         if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+        questions_->closeAll();
         workspace_->keepFocus();
     }
     phase_ = phase;

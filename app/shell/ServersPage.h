@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/shell/Button.h"
 #include "app/shell/CardGrid.h"
 #include "app/shell/Services.h"
 

@@ -55,7 +55,9 @@ Label* SettingsPanel::addRow(const QString& section, const RowText& text,
     auto* words = new QVBoxLayout;
     words->setSpacing(0);
     words->addStretch();
-    words->addWidget(new Label(text.name, TextSize::body, &ThemeColors::text1));
+    auto* label = new Label(text.name, TextSize::body, &ThemeColors::text1);
+    label->setBuddy(controls.back());
+    words->addWidget(label);
     auto* detail = new Label(text.detail, TextSize::small, &ThemeColors::text2);
     detail->setVisible(!text.detail.isEmpty());
     words->addWidget(detail);

@@ -126,7 +126,7 @@ class Sidebar::SessionEntry final : public Entry {
                                           : &ThemeColors::text3;
         const QString detail = detailOf(session);
         setAccessibleDescription(detail);
-        setToolTip(detail.toHtmlEscaped());
+        setToolTip(asToolTip(detail));
         setChosen(isInFront);
         close_->setVisible(isInFront || underMouse());
         update();
