@@ -79,14 +79,18 @@ struct TerminalPage::Parts {
         if (session && session->view().isEnabled(command)) session->view().perform(command);
     }
 
+    /// Neither another page nor a panel hides it.
+    bool isInReach() const { return page.isVisible() && page.isEnabled(); }
+
     void refresh() const {
         const bool hasTab = sessions.current() != nullptr;
         snippets->setEnabled(hasTab);
         reconnect->setEnabled(canReconnect());
-        for (const auto& [command, action] : editActions) action->setEnabled(hasTab && page.isVisible());
+        for (const auto& [command, action] : editActions) action->setEnabled(hasTab && isInReach());
         for (const auto& [command, action] : actions) {
             const bool isPossible = command == PageCommand::reconnect ? canReconnect() : hasTab;
-            action->setEnabled(command == PageCommand::newSession || (isPossible && page.isVisible()));
+            action->setEnabled((command == PageCommand::newSession && page.isEnabled()) ||
+                               (isPossible && isInReach()));
         }
     }
 
@@ -188,6 +192,11 @@ void TerminalPage::showEvent(QShowEvent*) {
 
 void TerminalPage::hideEvent(QHideEvent*) {
     parts_->refresh();
+}
+
+void TerminalPage::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::EnabledChange) parts_->refresh();
+    QWidget::changeEvent(event);
 }
 
 void TerminalPage::focusTerminal() {

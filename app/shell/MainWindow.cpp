@@ -82,7 +82,9 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
     });
     subscriptions_ = {tools.store.changed.subscribe([this] { followStore(); }),
                       tools.ui.changed.subscribe([this] { followTitle(); }),
-                      tools.sessions.changed.subscribe([this] { followTitle(); })};
+                      tools.sessions.changed.subscribe([this] { followTitle(); }),
+                      workspace_->panels().changed.subscribe([this] { followCommands(); }),
+                      questions_->changed.subscribe([this] { followCommands(); })};
     followStore();
 }
 
@@ -91,12 +93,19 @@ MainWindow::~MainWindow() {
     disconnect(qApp, nullptr, this, nullptr);
 }
 
-QAction* MainWindow::addCommand(QMenu& menu, const QString& name, const QString& keys,
-                                std::function<void()> action) {
+void MainWindow::addCommand(QMenu& menu, const QString& name, const QString& keys,
+                            std::function<void()> action, Reach reach) {
     QAction* command = menu.addAction(name, this, std::move(action));
     if (!keys.isEmpty()) command->setShortcut(QKeySequence(keys));
-    commands_.push_back(command);
-    return command;
+    commands_.push_back({command, reach});
+}
+
+void MainWindow::followCommands() {
+    const bool isOpen = phase_ == Phase::unlocked;
+    const bool isCovered = !workspace_->panels().isEmpty() || !questions_->isEmpty();
+    for (const auto& [action, reach] : commands_)
+        action->setEnabled(isOpen && (reach == Reach::always || !isCovered));
+    for (QMenu* menu : menusOfTheVault_) menu->setEnabled(isOpen);
 }
 
 void MainWindow::addMenus() {
@@ -121,9 +130,10 @@ void MainWindow::addMenus() {
     addCommand(file, tr("Импорт из ~/.ssh/config"), {},
                on(servers, [this] { workspace_->servers().importHosts(); }));
     file.addSeparator();
-    addCommand(file, tr("Синхронизировать"), "Ctrl+Shift+S", [this] { tools_.store.syncNow(); });
+    addCommand(
+        file, tr("Синхронизировать"), "Ctrl+Shift+S", [this] { tools_.store.syncNow(); }, Reach::always);
     addCommand(file, tr("Настройки"), {}, [this] { workspace_->showSettings(); });
-    addCommand(file, tr("Заблокировать"), "Ctrl+Shift+L", [this] { lock(); });
+    addCommand(file, tr("Заблокировать"), "Ctrl+Shift+L", [this] { lock(); }, Reach::always);
     file.addSeparator();
     file.addAction(tr("Выйти"), QKeySequence("Ctrl+Shift+Q"), this, [this] { close(); });
 
@@ -162,9 +172,11 @@ void MainWindow::addFontCommands(QMenu& menu) {
         return
             [this, set, by] { set(std::clamp(tools_.store.settings()[setting::fontSize] + by, 6.0, 72.0)); };
     };
-    addCommand(menu, tr("Крупнее"), "Ctrl+Shift+=", change(1));
-    addCommand(menu, tr("Мельче"), "Ctrl+Shift+-", change(-1));
-    addCommand(menu, tr("Обычный размер"), "Ctrl+Shift+0", [set] { set(setting::fontSize.fallback); });
+    addCommand(menu, tr("Крупнее"), "Ctrl+Shift+=", change(1), Reach::always);
+    addCommand(menu, tr("Мельче"), "Ctrl+Shift+-", change(-1), Reach::always);
+    addCommand(
+        menu, tr("Обычный размер"), "Ctrl+Shift+0", [set] { set(setting::fontSize.fallback); },
+        Reach::always);
 }
 
 void MainWindow::followStore() {
@@ -177,8 +189,7 @@ void MainWindow::followStore() {
     }
     phase_ = phase;
     followTitle();
-    for (QAction* command : commands_) command->setEnabled(phase == Phase::unlocked);
-    for (QMenu* menu : menusOfTheVault_) menu->setEnabled(phase == Phase::unlocked);
+    followCommands();
     switch (phase) {
     case Phase::setup: screens_->setCurrentWidget(setup_); return setup_->focusFirst();
     case Phase::locked: screens_->setCurrentWidget(lockScreen_); return lockScreen_->focusPassword();
@@ -202,7 +213,7 @@ void MainWindow::askToReset() {
                                                 tr("Удалить"), [this] {
                                                     // Whoever comes next gets nothing of what was open.
                                                     tools_.sessions.closeAll();
-                                                    workspace_->closePanels();
+                                                    workspace_->panels().closeAll(); // with what editors hold
                                                     tools_.ui.setPage(UIState::Page::servers);
                                                     tools_.store.resetLocalCopy();
                                                 }));

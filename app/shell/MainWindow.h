@@ -23,8 +23,11 @@ class MainWindow final : public QMainWindow {
 
   private:
     void addMenus();
-    /// A command that works only while the vault is open and no panel lies over the page.
-    QAction* addCommand(QMenu& menu, const QString& name, const QString& keys, std::function<void()> action);
+    /// When a command of the open vault works: with its page in reach, or also behind a panel.
+    enum class Reach { page, always };
+    void addCommand(QMenu& menu, const QString& name, const QString& keys, std::function<void()> action,
+                    Reach reach = Reach::page);
+    void followCommands();
     void addFontCommands(QMenu& menu);
 
     void followStore();
@@ -38,7 +41,7 @@ class MainWindow final : public QMainWindow {
     LockScreen* lockScreen_;
     Workspace* workspace_;
     PanelLayer* questions_; ///< over whatever the window shows
-    std::vector<QAction*> commands_;
+    std::vector<std::pair<QAction*, Reach>> commands_;
     std::vector<QMenu*> menusOfTheVault_;
     QPointer<QFocusFrame> focusRing_; ///< belongs to the place where it shows
     std::optional<VaultStore::Phase> phase_;

@@ -26,6 +26,7 @@ void PanelLayer::open(std::unique_ptr<Sheet> owned, std::function<void()> afterw
     raise();
     sheet->show();
     if (QWidget* first = sheet->firstInput()) first->setFocus(Qt::OtherFocusReason);
+    changed.notify();
 }
 
 void PanelLayer::remove(Sheet* sheet) {
@@ -39,6 +40,7 @@ void PanelLayer::remove(Sheet* sheet) {
     if (open_.empty()) hide();
     if (closed.focusBefore) closed.focusBefore->setFocus(Qt::OtherFocusReason);
     if (closed.afterwards) closed.afterwards();
+    changed.notify();
 }
 
 void PanelLayer::closeAll() {

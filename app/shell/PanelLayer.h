@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/Sheet.h"
+#include "platform/Notifier.h"
 
 #include <QPointer>
 #include <memory>
@@ -19,6 +20,8 @@ class PanelLayer final : public QWidget {
     void open(std::unique_ptr<Sheet> sheet, std::function<void()> afterwards = nullptr);
     void closeAll();
     bool isEmpty() const { return open_.empty(); }
+    /// After a sheet has come or gone.
+    platform::Notifier<> changed;
 
   protected:
     void paintEvent(QPaintEvent* event) override;

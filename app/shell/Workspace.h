@@ -35,12 +35,10 @@ class Workspace final : public QWidget {
     SnippetsPage& snippets() { return *snippets_; }
     TerminalPage& terminal() { return *terminal_; }
     Sidebar& sidebar() { return *sidebar_; }
-    /// Whether a panel lies over the page, which then takes no commands.
-    bool isCovered() const { return !panels_->isEmpty(); }
+    /// While one of them is open, the page takes no commands.
+    PanelLayer& panels() { return *panels_; }
 
     void showSettings();
-    /// Drops what editors hold.
-    void closePanels() { panels_->closeAll(); }
     /// Gives the keyboard back to whatever had it.
     void restoreFocus();
     /// Gives the keyboard to the content of the page.
@@ -48,6 +46,7 @@ class Workspace final : public QWidget {
     void keepFocus();
 
   private:
+    bool isCovered() const { return !panels_->isEmpty(); }
     void followState();
     void followSessions();
     void showPage();

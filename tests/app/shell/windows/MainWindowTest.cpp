@@ -115,6 +115,20 @@ TEST(MainWindow, findsItselfLockedByTheFirstKeyAfterALongSleep) {
     EXPECT_EQ(static_cast<QLineEdit*>(field)->text(), "a");
 }
 
+TEST(MainWindow, takesNoCommandsForAPageBelowAPanel) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    const auto askForKeys = [&] {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_2, Qt::ControlModifier | Qt::ShiftModifier);
+    };
+    test.press("Новый сервер");
+    askForKeys();
+    EXPECT_EQ(test.ui.page(), UIState::Page::servers);
+    test.press("Отмена");
+    askForKeys();
+    EXPECT_EQ(test.ui.page(), UIState::Page::keys);
+}
+
 TEST(MainWindow, showsAFailedSaveUntilItIsReadOrASaveSucceeds) {
     OpenVault machine;
     const TestWindow test(machine);
