@@ -27,9 +27,9 @@ platform::PixelRect ViewCaret::paint(const TerminalSnapshot& snapshot) {
                snapshot.cursor->screenRow < snapshot.rowCount;
     setTimer();
     if (!isShown_) return picture_.picture.paintCaret(snapshot, {});
-    const double opacity = timer_.isActive() ? blink_.opacity(now) : 1;
+    opacity_ = timer_.isActive() ? blink_.opacity(now) : 1;
     return picture_.picture.paintCaret(
-        snapshot, TerminalPicture::Caret{.style = style_, .hasFocus = isAwake(), .opacity = opacity});
+        snapshot, TerminalPicture::Caret{.style = style_, .hasFocus = isAwake(), .opacity = opacity_});
 }
 
 void ViewCaret::setFocus(bool hasFocus) {
@@ -42,7 +42,7 @@ void ViewCaret::inputCame() {
     if (!resetsOnInput || !isAwake()) return;
     blink_.restart(platform::Clock::now());
     if (!timer_.isActive()) return;
-    picture_.show(picture_.picture.setLayerOpacity(TerminalPicture::Layer::caret, 1));
+    if (opacity_ < 1) fade(); // it comes back
     setTimer();
 }
 
@@ -53,8 +53,8 @@ void ViewCaret::setTimer() {
 }
 
 void ViewCaret::fade() {
-    const double opacity = blink_.opacity(platform::Clock::now());
-    picture_.show(picture_.picture.setLayerOpacity(TerminalPicture::Layer::caret, opacity));
+    opacity_ = blink_.opacity(platform::Clock::now());
+    picture_.show(picture_.picture.setLayerOpacity(TerminalPicture::Layer::caret, opacity_));
     setTimer();
 }
 

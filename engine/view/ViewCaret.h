@@ -34,6 +34,7 @@ class ViewCaret {
     CursorStyle style_ = CursorStyle::blinkBlock;
     bool hasFocus_ = false;
     bool isShown_ = false;
+    double opacity_ = 1; ///< as painted last
 };
 
 } // namespace cobaltine

@@ -76,6 +76,7 @@ void TerminalView::pageDown() {
 
 /// Where the user types, the user looks.
 void TerminalView::ensureCaretIsVisible() {
+    if (!parts_->userScrolling) return; // behind a flood the lock takes its time
     const auto row = parts_->locked("ensureCaretIsVisible()", [](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         const std::int64_t caret = buffer.yBase() + buffer.y();

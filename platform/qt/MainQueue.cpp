@@ -1,17 +1,22 @@
 #include "platform/qt/MainQueue.h"
 
+#include <QAbstractEventDispatcher>
 #include <QBasicTimer>
 #include <QCoreApplication>
 #include <QEvent>
 #include <QThread>
 #include <algorithm>
+#include <utility>
 
 namespace platform {
 
 /// Rings in the event loop of the main thread. Other threads can't set it, so they post an event that does.
 class MainQueue::Alarm final : public QObject {
   public:
-    explicit Alarm(MainQueue& queue) : queue_(queue) {}
+    explicit Alarm(MainQueue& queue) : queue_(queue) {
+        const auto* loop = QAbstractEventDispatcher::instance();
+        if (loop) connect(loop, &QAbstractEventDispatcher::awake, this, [this] { hasRung_ = false; });
+    }
 
     /// May ring early: a timer of Qt's can't wait for months.
     void set(Duration delay) {
@@ -23,10 +28,14 @@ class MainQueue::Alarm final : public QObject {
 
   private:
     void timerEvent(QTimerEvent*) override { queue_.runNext(); }
-    void customEvent(QEvent*) override { queue_.setAlarm(); }
+    /// The first job of a round needs no timer, which would make it wait for the next one.
+    void customEvent(QEvent*) override {
+        std::exchange(hasRung_, true) ? queue_.setAlarm() : queue_.runNext();
+    }
 
     MainQueue& queue_;
     QBasicTimer timer_;
+    bool hasRung_ = true;
 };
 
 MainQueue::MainQueue() : alarm_(std::make_unique<Alarm>(*this)) {}
