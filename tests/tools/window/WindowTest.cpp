@@ -1,8 +1,12 @@
-#include "tests/tools/window/Display.h"
+#include "platform/testing/TestHands.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QProcess>
 #include <gtest/gtest.h>
+
+using platform::TestDisplay;
+using platform::TestHands;
 
 namespace {
 
@@ -13,8 +17,10 @@ constexpr std::uint8_t control = 37, altGr = 108;
 /// `vt window` with a shell script, and what it prints.
 class Window {
   public:
-    Window(Display& display, const QStringList& options, const QString& script) {
-        program_.setProcessEnvironment(display.environment());
+    Window(const TestDisplay& display, const QStringList& options, const QString& script) {
+        QStringList environment;
+        for (const std::string& entry : display.environment()) environment << QString::fromStdString(entry);
+        program_.setEnvironment(environment);
         program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         program_.start(VT_PROGRAM,
                        QStringList{"window", "--events"} + options + QStringList{"--", "sh", "-c", script});
@@ -52,75 +58,78 @@ const QString say = "say() { printf '\\033]2;%s\\007' \"$1\"; }; ";
 } // namespace
 
 TEST(Window, typesUnderEveryLayout) {
-    Display display;
+    const TestDisplay display;
+    TestHands hands(display);
     Window window(display, {}, say + "trap '' INT; say ready; cat >/dev/null");
     ASSERT_EQ(window.said(), "ready");
-    display.type(q);
+    hands.type(q);
     EXPECT_EQ(window.typed(), "q");
 
-    display.setLayout({"ru"});
-    display.type(q);
+    hands.setLayout({"ru"});
+    hands.type(q);
     EXPECT_EQ(window.typed(), "й");
-    display.type(c, control);
+    hands.type(c, control);
     EXPECT_EQ(window.typed(), "\x03");
 
-    display.setLayout({"us", "-variant", "intl"});
-    display.type(b);
-    display.type(apostrophe);
-    display.type(e);
-    display.type(c);
+    hands.setLayout({"us", "-variant", "intl"});
+    hands.type(b);
+    hands.type(apostrophe);
+    hands.type(e);
+    hands.type(c);
     EXPECT_EQ(window.typed() + window.typed() + window.typed(), "béc");
 
-    display.setLayout({"de"});
-    display.type(q, altGr);
+    hands.setLayout({"de"});
+    hands.type(q, altGr);
     EXPECT_EQ(window.typed(), "@");
 }
 
 TEST(Window, aHeldKeyRepeatsAndIsReleasedOnce) {
-    Display display;
+    const TestDisplay display;
+    TestHands hands(display);
     Window window(display, {}, say + "stty raw -echo; printf '\\033[>11u'; say ready; cat >/dev/null");
     ASSERT_EQ(window.said(), "ready");
-    display.press(x);
+    hands.press(x);
     EXPECT_EQ(window.typed(), "\033[120u");
     for (int repeat = 0; repeat < 3; ++repeat) EXPECT_EQ(window.typed(), "\033[120;1:2u");
-    display.release(x);
+    hands.release(x);
     std::string last = window.typed();
     while (last == "\033[120;1:2u") last = window.typed();
     EXPECT_EQ(last, "\033[120;1:3u");
-    display.type(e);
+    hands.type(e);
     EXPECT_EQ(window.typed(), "\033[101u");
 }
 
 TEST(Window, programsHearOfTheFocusAndOfADraggedEdge) {
-    Display display;
+    const TestDisplay display;
+    TestHands hands(display);
     Window window(display, {"--size", "80x24"},
                   say + "stty raw -echo; say ready; head -c 1 >/dev/null; printf '\\033[?1004h';"
                         "for i in 1 2 3; do say \"$(head -c 3 | tail -c 1)\"; done;"
                         "head -c 1 >/dev/null; say \"$(stty size)\"");
     ASSERT_EQ(window.said(), "ready");
-    display.type(x); // arrives when the window has the focus
+    hands.type(x); // arrives when the window has the focus
     EXPECT_EQ(window.said(), "I") << "the present state";
-    const xcb_window_t shown = display.window();
-    display.takeFocusAway();
+    const xcb_window_t shown = hands.window();
+    hands.takeFocusAway();
     EXPECT_EQ(window.said(), "O");
-    display.giveFocus(shown);
+    hands.giveFocus(shown);
     EXPECT_EQ(window.said(), "I");
 
-    const Display::Size size = display.sizeOf(shown);
+    const TestHands::Size size = hands.sizeOf(shown);
     const int cellWidth = size.width / 80;
     const int cellHeight = size.height / 24;
     EXPECT_EQ(cellWidth * 80, size.width);
     EXPECT_EQ(cellHeight * 24, size.height);
     for (int more = 1; more <= 20; ++more) {
-        display.resize(shown, size.width + more * cellWidth, size.height + more * cellHeight);
+        hands.resize(shown, {size.width + more * cellWidth, size.height + more * cellHeight});
         EXPECT_EQ(window.next("size")["cols"].toInt(), 80 + more);
     }
-    display.type(x);
+    hands.type(x);
     EXPECT_EQ(window.said(), "44 100");
 }
 
 TEST(Window, endsWithItsProgramAfterAllItsOutput) {
-    Display display;
+    const TestDisplay display;
     Window flood(display, {}, say + "yes 'a line of text' | head -c 20000000; say all; exit 7");
     EXPECT_EQ(flood.said(), "all");
     EXPECT_EQ(flood.next("end")["exit"].toInt(), 7);
@@ -132,11 +141,12 @@ TEST(Window, endsWithItsProgramAfterAllItsOutput) {
 }
 
 TEST(Window, staysAndStartsItsProgramAgain) {
-    Display display;
+    const TestDisplay display;
+    TestHands hands(display);
     Window window(display, {"--stay"}, say + "say here; exit 3");
     for (int start = 0; start < 3; ++start) {
         EXPECT_EQ(window.said(), "here");
         EXPECT_EQ(window.next("end")["exit"].toInt(), 3);
-        display.type(enter);
+        hands.type(enter);
     }
 }

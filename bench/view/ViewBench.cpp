@@ -1,0 +1,93 @@
+#include "bench/view/KeyProgram.h"
+#include "engine/view/LocalProcessTerminalView.h"
+#include "engine/view/TerminalViewParts.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+#include <algorithm>
+#include <benchmark/benchmark.h>
+
+// A view of 200x60 without a window system around it.
+
+using namespace cobaltine;
+using platform::Clock;
+using platform::Duration;
+
+namespace {
+
+void turn(Duration time) {
+    for (const auto end = Clock::now() + time; Clock::now() < end;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 1);
+}
+
+class View : public LocalProcessTerminalView {
+  public:
+    View() {
+        resize(sizeFor(200, 60).toSize());
+        show();
+        turn(std::chrono::milliseconds(50));
+    }
+    void press() {
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, Qt::Key_X, {}, "x");
+            QCoreApplication::sendEvent(this, &event);
+        }
+    }
+};
+
+/// From the key's event until the program has read its byte.
+void keyToProgram(benchmark::State& state, bool floods) {
+    const QTemporaryDir folder;
+    const std::string path = folder.filePath("keys").toStdString();
+    bench::KeyLog& log = bench::sharedLog(path);
+    View view;
+    const std::vector<std::string> program = bench::keyProgram(path, floods);
+    view.startProcess({.executable = program[0], .args = {program.begin() + 1, program.end()}});
+    turn(std::chrono::milliseconds(300));
+    std::vector<double> times;
+    for (auto _ : state) {
+        const std::int64_t before = log.keys;
+        const auto start = Clock::now();
+        view.press();
+        while (log.keys == before) {
+        }
+        const Duration taken = Duration(log.readAt) - start.time_since_epoch();
+        times.push_back(std::chrono::duration<double>(taken).count());
+        state.SetIterationTime(times.back());
+        turn(std::chrono::milliseconds(5));
+    }
+    std::ranges::sort(times);
+    state.counters["p95"] = times[times.size() * 95 / 100];
+}
+BENCHMARK_CAPTURE(keyToProgram, quiet, false)
+    ->UseManualTime()
+    ->Iterations(300)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(keyToProgram, flood, true)->UseManualTime()->Iterations(300)->Unit(benchmark::kMillisecond);
+
+/// From the frame's tick to the end of `paintEvent`.
+void oneChangedRow(benchmark::State& state) {
+    View view;
+    for (int row = 0; row < 60; ++row)
+        view.feed("\r\nA line of text as it stands in any file, more or less.");
+    turn(std::chrono::milliseconds(100));
+    for (auto _ : state) {
+        state.PauseTiming();
+        view.parts().output->inputCame(); // so that the next change is shown at once
+        view.feed("\rB\rA");
+        state.ResumeTiming();
+        view.parts().frames.driver().drainPendingEvents();
+    }
+    state.counters["frames"] = static_cast<double>(view.parts().frames.driver().counters().frames);
+}
+BENCHMARK(oneChangedRow)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char** argv) {
+    if (bench::isKeyProgram(argc, argv)) return bench::runKeyProgram(argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
