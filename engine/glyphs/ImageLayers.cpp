@@ -3,18 +3,19 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
+#include <set>
 
 namespace cobaltine {
 
 namespace {
 
 using platform::Bitmap;
-using platform::nearestPixel;
 using platform::PixelRect;
 
-/// Numbers of a program may lie far outside.
+/// Rounds the same way on both sides of the view's edge. Numbers of a program may lie far outside.
 int pixelAt(double position) {
-    return int(std::clamp(nearestPixel(position), -1e8, 1e8));
+    return int(std::clamp(platform::pixelBelow(position + 0.5), -1e8, 1e8));
 }
 
 ImageLayer layerOf(const KittyGraphicsRenderPlacement& placement) {
@@ -49,111 +50,132 @@ void ImageLayers::prepare(const TerminalSnapshot& snapshot, const CellPixels& ce
     snapshot_ = &snapshot;
     cell_ = cell;
     view_ = view;
+    virtualPlacements_.clear();
 }
 
 void ImageLayers::find(const TerminalSnapshot::Row& row, std::int64_t index, const PictureRow& place,
                        const LineSegments& line, RowImages& images) {
+    using enum ImageLayer;
     images.clear();
     if (snapshot_->kitty.placements.empty() && row.images.empty()) return;
-    shown_.clear();
-    findPlacements(index, place);
-    findPlaceholders(place, line);
-    findInLine(row, place);
-    takeUppermost(place, images);
+    constexpr std::int64_t mostLayers = 16;
+    Pile pile{place, images, mostLayers * place.cells.width * place.cells.height};
+    addInLine(row, pile);
+    addPlacements(index, overText, overText, pile);
+    addPlaceholders(line, pile);
+    addPlacements(index, belowBackgrounds, underText, pile);
+    std::ranges::reverse(images);
 }
 
-void ImageLayers::findPlacements(std::int64_t index, const PictureRow& place) {
-    for (const KittyGraphicsRenderPlacement& placement : snapshot_->kitty.placements) {
+/// The picture is laid out as a whole, so that its bands fit together.
+void ImageLayers::addInLine(const TerminalSnapshot::Row& row, Pile& pile) {
+    const int rowTop = pile.row.cells.y;
+    for (const TerminalImage& band : std::views::reverse(row.images)) {
+        const std::shared_ptr<const Bitmap> pixels = band.image->pixels();
+        if (!pixels || !(band.sourceHeight > 0)) continue;
+        const double rows = band.rows / band.sourceHeight * pixels->height();
+        const double top = band.top - band.sourceY / pixels->height() * rows;
+        const int x = pixelAt((double(band.col) + band.left) * cell_.width);
+        const int width = std::max(1, pixelAt(band.cols * cell_.width));
+        const int bandTop = rowTop + pixelAt(band.top * cell_.height);
+        const int bandEnd = rowTop + pixelAt((band.top + band.rows) * cell_.height);
+        add({.layer = ImageLayer::inLines,
+             .from = {pixels, pixels->width()},
+             .part = {0, 0, pixels->width(), pixels->height()},
+             .place = {x, rowTop + pixelAt(top * cell_.height), width,
+                       std::max(1, pixelAt(rows * cell_.height))},
+             .clip = {x, bandTop, width, bandEnd - bandTop}},
+            pile);
+        if (pile.isFull()) return;
+    }
+}
+
+void ImageLayers::addPlacements(std::int64_t index, ImageLayer lowest, ImageLayer highest, Pile& pile) {
+    for (const Placement& placement : std::views::reverse(snapshot_->kitty.placements)) {
+        if (pile.isFull()) return;
         const KittyGraphicsCellGeometry& cells = placement.geometry;
-        if (placement.isVirtual || index < cells.row || index - cells.row >= cells.rows) continue;
-        const auto image = snapshot_->kitty.imagesById.find(placement.imageId);
-        if (image == snapshot_->kitty.imagesById.end()) continue;
-        shown_.push_back({.layer = layerOf(placement),
-                          .from = {image->second.rgba, int(image->second.width)},
-                          .part = partOf(placement.visibleSource),
-                          .place = placeOf(placement, cell_),
-                          .clip = place.cells});
+        const ImageLayer layer = layerOf(placement);
+        if (placement.isVirtual || index < cells.row || index - cells.row >= cells.rows || layer < lowest ||
+            layer > highest)
+            continue;
+        if (const KittyGraphicsRenderImage* const image = imageOf(placement.imageId))
+            add({.layer = layer,
+                 .from = {image->rgba, int(image->width)},
+                 .part = partOf(placement.visibleSource),
+                 .place = placeOf(placement, cell_),
+                 .clip = pile.row.cells},
+                pile);
     }
 }
 
 /// A cell shows its piece of the picture that is fitted into all cells of its placement.
-void ImageLayers::findPlaceholders(const PictureRow& place, const LineSegments& line) {
-    for (const KittyPlaceholderCell& cell : line.kittyPlaceholders) {
-        const auto& placements = snapshot_->kitty.placements;
-        const auto placement = std::ranges::find_if(placements, [&](const auto& candidate) {
-            return candidate.isVirtual && candidate.imageId == cell.imageId &&
-                   (cell.placementId == 0 || cell.placementId == candidate.placementId) &&
-                   cell.placeholderCol < candidate.geometry.columns &&
-                   cell.placeholderRow < candidate.geometry.rows;
-        });
-        const auto image = snapshot_->kitty.imagesById.find(cell.imageId);
-        if (placement == placements.end() || image == snapshot_->kitty.imagesById.end()) continue;
+void ImageLayers::addPlaceholders(const LineSegments& line, Pile& pile) {
+    for (const KittyPlaceholderCell& cell : std::views::reverse(line.kittyPlaceholders)) {
+        const KittyGraphicsRenderImage* const image = imageOf(cell.imageId);
+        const Placement* const placement = image ? placementOf(cell) : nullptr;
+        if (!placement || pile.isFull()) continue;
         const PixelRect part = partOf(placement->visibleSource);
+        const PixelRect place{int(cell.col) * cell_.width, pile.row.cells.y, cell_.width, cell_.height};
+        const PixelRect all{place.x - int(cell.placeholderCol) * cell_.width + int(placement->pixelOffsetX),
+                            place.y - int(cell.placeholderRow) * cell_.height + int(placement->pixelOffsetY),
+                            pixelAt(double(placement->geometry.columns) * cell_.width),
+                            pixelAt(double(placement->geometry.rows) * cell_.height)};
         if (part.isEmpty()) continue;
-        const PixelRect cellPlace{int(cell.col) * cell_.width, place.cells.y, cell_.width, cell_.height};
-        const PixelRect all{
-            cellPlace.x - int(cell.placeholderCol) * cell_.width + int(placement->pixelOffsetX),
-            cellPlace.y - int(cell.placeholderRow) * cell_.height + int(placement->pixelOffsetY),
-            pixelAt(double(placement->geometry.columns) * cell_.width),
-            pixelAt(double(placement->geometry.rows) * cell_.height)};
-        shown_.push_back({.layer = ImageLayer::placeholders,
-                          .from = {image->second.rgba, int(image->second.width)},
-                          .part = part,
-                          .place = fitted(part, all),
-                          .clip = cellPlace});
+        add({.layer = ImageLayer::placeholders,
+             .from = {image->rgba, int(image->width)},
+             .part = part,
+             .place = fitted(part, all),
+             .clip = place},
+            pile);
     }
 }
 
-/// The picture is laid out as a whole, so that its bands fit together.
-void ImageLayers::findInLine(const TerminalSnapshot::Row& row, const PictureRow& place) {
-    for (const TerminalImage& band : row.images) {
-        std::shared_ptr<const Bitmap> pixels = band.image->pixels();
-        if (!pixels || !(band.sourceHeight > 0)) continue;
-        const int width = pixels->width();
-        const int height = pixels->height();
-        const double rows = band.rows / band.sourceHeight * height;
-        const double left = double(band.col) + band.left;
-        const double top = band.top - band.sourceY / height * rows;
-        const int x = pixelAt(left * cell_.width);
-        const int y = place.cells.y + pixelAt(top * cell_.height);
-        const PixelRect all{x, y, std::max(1, pixelAt(band.cols * cell_.width)),
-                            std::max(1, pixelAt(rows * cell_.height))};
-        const int bandTop = place.cells.y + pixelAt(band.top * cell_.height);
-        const int bandEnd = place.cells.y + pixelAt((band.top + band.rows) * cell_.height);
-        shown_.push_back(
-            {.layer = ImageLayer::inLines,
-             .from = {std::move(pixels), width},
-             .part = {0, 0, width, height},
-             .place = all,
-             .clip = PixelRect{x, bandTop, all.width, bandEnd - bandTop}.intersected(place.cells)});
-    }
+void ImageLayers::add(const Shown& shown, Pile& pile) {
+    const PixelRect seen = shown.place.intersected(shown.clip).intersected(pile.row.cells);
+    pile.room -= std::int64_t{seen.width} * seen.height;
+    if (seen.isEmpty() || shown.part.isEmpty() || pile.isFull()) return;
+    PixelRect inView = shown.place.intersected(view_);
+    inView.x -= shown.place.x;
+    inView.y -= shown.place.y;
+    ScaledPictures::Picture picture = pictures_.scaled({.from = shown.from,
+                                                        .part = shown.part,
+                                                        .width = shown.place.width,
+                                                        .height = shown.place.height,
+                                                        .shown = inView});
+    const int x = shown.place.x + picture.x;
+    const int y = shown.place.y + picture.y;
+    pile.images.push_back({shown.layer, std::move(picture.bitmap), x, y, seen});
 }
 
-void ImageLayers::takeUppermost(const PictureRow& place, RowImages& images) {
-    constexpr std::int64_t mostLayers = 16;
-    std::int64_t room = mostLayers * place.cells.width * place.cells.height;
-    std::ranges::stable_sort(shown_, {}, &Shown::layer);
-    std::size_t first = shown_.size();
-    for (; first > 0; --first) {
-        const PixelRect seen = shown_[first - 1].place.intersected(shown_[first - 1].clip);
-        room -= std::int64_t{seen.width} * seen.height;
-        if (room < 0) break;
+const KittyGraphicsRenderImage* ImageLayers::imageOf(std::uint32_t identifier) const {
+    const auto found = snapshot_->kitty.imagesById.find(identifier);
+    return found != snapshot_->kitty.imagesById.end() && found->second.rgba ? &found->second : nullptr;
+}
+
+/// The first one that has the cell's piece.
+const KittyGraphicsRenderPlacement* ImageLayers::placementOf(const KittyPlaceholderCell& cell) {
+    const auto has = [](const Placement* placement, std::int64_t column, std::int64_t row) {
+        return column < placement->geometry.columns && row < placement->geometry.rows;
+    };
+    if (virtualPlacements_.empty()) {
+        for (const Placement& placement : snapshot_->kitty.placements) {
+            if (!placement.isVirtual) continue;
+            for (const std::uint32_t name : std::set{0U, placement.placementId}) {
+                auto& known = virtualPlacements_[{placement.imageId, name}];
+                // A smaller one is never the first. That keeps the lists short, whatever a program does.
+                if (std::ranges::none_of(known, [&](const Placement* earlier) {
+                        return has(earlier, placement.geometry.columns - 1, placement.geometry.rows - 1);
+                    }))
+                    known.push_back(&placement);
+            }
+        }
     }
-    for (const Shown& shown : std::span(shown_).subspan(first)) {
-        const PixelRect seen = shown.place.intersected(shown.clip);
-        if (seen.isEmpty() || shown.part.isEmpty()) continue;
-        PixelRect inView = shown.place.intersected(view_);
-        inView.x -= shown.place.x;
-        inView.y -= shown.place.y;
-        ScaledPictures::Picture picture = pictures_.scaled({.from = shown.from,
-                                                            .part = shown.part,
-                                                            .width = shown.place.width,
-                                                            .height = shown.place.height,
-                                                            .shown = inView});
-        const int x = shown.place.x + picture.x;
-        const int y = shown.place.y + picture.y;
-        images.push_back({shown.layer, std::move(picture.bitmap), x, y, seen});
-    }
+    const auto known = virtualPlacements_.find({cell.imageId, cell.placementId});
+    if (known == virtualPlacements_.end()) return nullptr;
+    const auto found = std::ranges::find_if(known->second, [&](const Placement* placement) {
+        return has(placement, cell.placeholderCol, cell.placeholderRow);
+    });
+    return found == known->second.end() ? nullptr : *found;
 }
 
 void ImageLayers::draw(const RowImages& images, ImageLayer layer, platform::PixelPainter& painter) {

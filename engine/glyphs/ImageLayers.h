@@ -7,7 +7,9 @@
 #include "platform/canvas/PixelPainter.h"
 
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace cobaltine {
@@ -49,17 +51,30 @@ class ImageLayers {
         platform::PixelRect place; ///< of the part, in the view
         platform::PixelRect clip;
     };
+    /// The pictures of one row, from the uppermost down, as long as there is room.
+    struct Pile {
+        const PictureRow& row;
+        RowImages& images;
+        std::int64_t room; ///< in pixels
 
-    void findPlacements(std::int64_t index, const PictureRow& place);
-    void findPlaceholders(const PictureRow& place, const LineSegments& line);
-    void findInLine(const TerminalSnapshot::Row& row, const PictureRow& place);
-    void takeUppermost(const PictureRow& place, RowImages& images);
+        bool isFull() const { return room < 0; }
+    };
+    using Placement = KittyGraphicsRenderPlacement;
+
+    void addInLine(const TerminalSnapshot::Row& row, Pile& pile);
+    void addPlacements(std::int64_t index, ImageLayer lowest, ImageLayer highest, Pile& pile);
+    void addPlaceholders(const LineSegments& line, Pile& pile);
+    void add(const Shown& shown, Pile& pile);
+
+    const KittyGraphicsRenderImage* imageOf(std::uint32_t identifier) const;
+    const Placement* placementOf(const KittyPlaceholderCell& cell);
 
     const TerminalSnapshot* snapshot_ = nullptr;
     CellPixels cell_;
     platform::PixelRect view_;
     ScaledPictures pictures_;
-    std::vector<Shown> shown_; ///< by one row
+    /// By image and placement, and by image alone under 0: those that some cell may show a piece of.
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<const Placement*>> virtualPlacements_;
 };
 
 } // namespace cobaltine

@@ -14,27 +14,42 @@ using platform::PixelRect;
 constexpr std::size_t byteLimit = 128 << 20;
 constexpr std::int64_t largestWhole = 8 << 20; ///< in pixels
 
-Bitmap cutOut(const PicturePixels& from, const PixelRect& part) {
-    if (const auto* const bitmap = std::get_if<std::shared_ptr<const Bitmap>>(&from.pixels)) {
-        Bitmap copy(part.width, part.height);
-        for (int y = 0; y < part.height; ++y)
-            std::copy_n((*bitmap)->row(part.y + y) + part.x, part.width, copy.row(y));
-        return copy;
+/// Every so many pixels of a part, across and down.
+struct Steps {
+    int x = 1;
+    int y = 1;
+};
+
+Bitmap cutOut(const PicturePixels& from, const PixelRect& part, Steps steps) {
+    if (const auto* const rgba = std::get_if<PicturePixels::Rgba>(&from.pixels)) {
+        const Bitmap::Sampling sampling{.part = part, .stepX = steps.x, .stepY = steps.y};
+        return Bitmap::fromRgba(**rgba, from.width, sampling);
     }
-    const std::vector<std::uint8_t>& rgba = *std::get<PicturePixels::Rgba>(from.pixels);
-    return Bitmap::fromRgba(rgba, from.width, part);
+    const Bitmap& bitmap = *std::get<std::shared_ptr<const Bitmap>>(from.pixels);
+    Bitmap cut(part.width / steps.x, part.height / steps.y);
+    for (int y = 0; y < cut.height(); ++y)
+        for (int x = 0; x < cut.width(); ++x)
+            cut.row(y)[x] = bitmap.row(part.y + y * steps.y)[part.x + x * steps.x];
+    return cut;
+}
+
+/// Four pixels for one, in both directions, are enough to mix it from. So a small copy of a large picture
+/// costs what its own size costs, and thousands of them don't hold up the window.
+int stepFor(int from, int to) {
+    return std::max(1, from / (4 * to));
 }
 
 Bitmap drawn(const ScaledPictures::Request& request, const PixelRect& shown) {
     const PixelRect& part = request.part;
     if (request.width == part.width && request.height == part.height)
-        return cutOut(request.from, {part.x + shown.x, part.y + shown.y, shown.width, shown.height});
+        return cutOut(request.from, {part.x + shown.x, part.y + shown.y, shown.width, shown.height}, {});
+    const Steps steps{stepFor(part.width, request.width), stepFor(part.height, request.height)};
     Bitmap scaled(shown.width, shown.height);
     platform::Canvas canvas(scaled);
-    canvas.draw(cutOut(request.from, part), {.x = -double(shown.x),
-                                             .y = double(shown.maxY() - request.height),
-                                             .width = double(request.width),
-                                             .height = double(request.height)});
+    canvas.draw(cutOut(request.from, part, steps), {.x = -double(shown.x),
+                                                    .y = double(shown.maxY() - request.height),
+                                                    .width = double(request.width),
+                                                    .height = double(request.height)});
     return scaled;
 }
 

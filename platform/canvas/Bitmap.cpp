@@ -26,17 +26,19 @@ Bitmap::Bitmap(int width, int height) : width_(width), height_(height) {
 
 Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, int height) {
     CHECK(rgba.size() == std::size_t(width) * std::size_t(height) * 4);
-    return fromRgba(rgba, width, {0, 0, width, height});
+    return fromRgba(rgba, width, Sampling{.part = {0, 0, width, height}});
 }
 
-Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, const PixelRect& part) {
+Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, const Sampling& sampling) {
+    const auto& [part, stepX, stepY] = sampling;
     CHECK(part.x >= 0 && part.y >= 0 && part.maxX() <= width);
     CHECK(rgba.size() >= std::size_t(width) * std::size_t(part.maxY()) * 4);
-    Bitmap bitmap(part.width, part.height);
-    for (int y = 0; y < part.height; ++y) {
-        const std::size_t start = std::size_t(part.y + y) * std::size_t(width) + std::size_t(part.x);
-        const std::uint8_t* const from = rgba.data() + start * 4;
-        for (int x = 0; x < part.width; ++x) bitmap.row(y)[x] = premultiplied(from + std::ptrdiff_t(x) * 4);
+    Bitmap bitmap(part.width / stepX, part.height / stepY);
+    for (int y = 0; y < bitmap.height(); ++y) {
+        const std::size_t start = std::size_t(part.y + y * stepY) * std::size_t(width) + std::size_t(part.x);
+        const std::uint8_t* from = rgba.data() + start * 4;
+        for (int x = 0; x < bitmap.width(); ++x, from += std::ptrdiff_t{stepX} * 4)
+            bitmap.row(y)[x] = premultiplied(from);
     }
     return bitmap;
 }

@@ -17,8 +17,14 @@ class Bitmap {
 
     /// A picture from straight (not premultiplied) RGBA bytes, `width * height * 4` of them.
     static Bitmap fromRgba(std::span<const std::uint8_t> rgba, int width, int height);
-    /// The same for a part of a picture of this width.
-    static Bitmap fromRgba(std::span<const std::uint8_t> rgba, int width, const PixelRect& part);
+    /// Every so many pixels of a part, across and down.
+    struct Sampling {
+        PixelRect part;
+        int stepX = 1;
+        int stepY = 1;
+    };
+    /// The same for some pixels of a picture of this width.
+    static Bitmap fromRgba(std::span<const std::uint8_t> rgba, int width, const Sampling& sampling);
 
     int width() const { return width_; }
     int height() const { return height_; }

@@ -42,9 +42,14 @@ int run(Arguments arguments) {
     ViewStage stage(options.terminal(), view);
     TerminalPicture picture;
     paint(stage, picture, hasFocus);
+    bool isVisible = true;
     for (const std::string_view step : reader.rest()) {
-        stage.perform(step);
-        paint(stage, picture, hasFocus);
+        constexpr std::string_view showing = "view:visible=";
+        if (step.starts_with(showing))
+            isVisible = parseBool(step.substr(showing.size()));
+        else
+            stage.perform(step);
+        if (isVisible) paint(stage, picture, hasFocus);
     }
     platform::Bitmap shown(picture.width(), picture.height());
     picture.compose({0, 0, shown.width(), shown.height()}, shown);
