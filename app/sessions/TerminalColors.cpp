@@ -1,8 +1,7 @@
 #include "app/sessions/TerminalColors.h"
 
 #include "app/shell/AppTheme.h"
-#include "engine/terminal/Terminal.h"
-#include "engine/view/TerminalViewParts.h"
+#include "engine/view/TerminalView.h"
 
 namespace tidewell {
 
@@ -29,22 +28,9 @@ const TerminalColors& TerminalColors::present() {
 }
 
 void TerminalColors::applyTo(cobaltine::TerminalView& view) const {
-    using cobaltine::Color, cobaltine::TerminalColorScheme;
-    const platform::Color text = engineColor(foreground), ground = engineColor(background);
-    cobaltine::FrameAppearance& appearance = view.parts().frames.look.appearance;
-    appearance.effectiveForegroundColor = text;
-    appearance.effectiveBackgroundColor = ground;
-    appearance.caretColor = engineColor(caret);
-    appearance.caretTextColor = ground;
-
-    cobaltine::Terminal& terminal = *view.terminal();
-    terminal.terminalLock.withLock([&] {
-        terminal.setForegroundColor(Color::fromPlatform(text));
-        terminal.setBackgroundColor(Color::fromPlatform(ground));
-        terminal.colors.scheme = AppTheme::isDark() ? TerminalColorScheme::dark : TerminalColorScheme::light;
-        terminal.updateFullScreen();
-    });
-    view.parts().frames.request();
+    view.setNativeForegroundColor(engineColor(foreground));
+    view.setNativeBackgroundColor(engineColor(background));
+    view.setCaretColor(engineColor(caret));
 }
 
 } // namespace tidewell

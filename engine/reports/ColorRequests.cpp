@@ -36,11 +36,22 @@ void setDefaultColor(Terminal& terminal, DynamicColor which, const Color& curren
     }
 }
 
-void changeOrQuery(Terminal& terminal, DynamicColor which, std::string_view item,
-                   const DefaultColors& current) {
-    const Color& shown = which == background ? current.background : current.foreground;
-    if (item.starts_with('?'))
-        return answer(terminal, 10 + which, which == cursor ? terminal.colors.cursor.value_or(shown) : shown);
+DefaultColors currentColors(Terminal& terminal) {
+    return terminal.delegate() ? terminal.delegate()->getColors(terminal)
+                               : DefaultColors{terminal.colors.foreground, terminal.colors.background};
+}
+
+/// Without a colour of its own, a caret looks like text.
+Color shownColor(Terminal& terminal, DynamicColor which) {
+    const DefaultColors current = currentColors(terminal);
+    if (which != cursor) return which == background ? current.background : current.foreground;
+    const Color& text = terminal.modes.reverseColors ? current.background : current.foreground;
+    return terminal.colors.cursor.value_or(terminal.colors.hostCursor.value_or(text));
+}
+
+void changeOrQuery(Terminal& terminal, DynamicColor which, std::string_view item) {
+    const Color shown = shownColor(terminal, which);
+    if (item.starts_with('?')) return answer(terminal, 10 + which, shown);
     const std::optional<Color> color = Color::parseLenient(item);
     if (!color) return;
     if (which == cursor) return terminal.setCursorColor(color);
@@ -65,13 +76,10 @@ void oscChangeOrQueryColorIndex(Terminal& terminal, Bytes payload) {
 }
 
 void oscSetColors(Terminal& terminal, Bytes payload, int startAt) {
-    const DefaultColors current = terminal.delegate()
-                                      ? terminal.delegate()->getColors(terminal)
-                                      : DefaultColors{terminal.colors.foreground, terminal.colors.background};
     std::optional<std::string_view> rest = textOf(payload);
     for (int which = startAt; rest && which <= cursor;) {
         const std::string_view item = takeField(rest, ';');
-        if (!item.empty()) changeOrQuery(terminal, static_cast<DynamicColor>(which++), item, current);
+        if (!item.empty()) changeOrQuery(terminal, static_cast<DynamicColor>(which++), item);
     }
 }
 

@@ -17,7 +17,8 @@ struct TerminalColors {
 
     Color foreground = Color::defaultForeground;
     Color background = Color::defaultBackground;
-    std::optional<Color> cursor; ///< none: the view's own
+    std::optional<Color> cursor;     ///< none: the host's
+    std::optional<Color> hostCursor; ///< none: the text's
 
     TerminalColorScheme scheme = TerminalColorScheme::dark;
 

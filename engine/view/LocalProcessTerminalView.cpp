@@ -2,6 +2,7 @@
 
 #include "engine/reports/OscServices.h"
 #include "engine/view/TerminalViewParts.h"
+#include "platform/Text.h"
 
 #include <algorithm>
 #include <limits>
@@ -127,7 +128,8 @@ void LocalProcessTerminalView::showEvent(QShowEvent* event) {
 // ---- The end of a program
 
 void LocalProcessTerminalView::processTerminated(std::optional<int> exitCode) {
-    parts().locked("processTerminated", [](Terminal& terminal) {
+    parts().locked("processTerminated", [&](Terminal& terminal) {
+        ++parts().delegate.programNumber;
         programStatusProcessExited(terminal);
         terminal.programEnded();
     });
@@ -167,6 +169,20 @@ void LocalProcessTerminalView::rangeChanged(TerminalView&, std::int64_t, std::in
 void LocalProcessTerminalView::bell(TerminalView& source, BellStyle style) {
     if (processDelegate_) return processDelegate_->bellRang(*this, style);
     TerminalViewDelegate::bell(source, style);
+}
+/// Text only.
+void LocalProcessTerminalView::clipboardCopy(TerminalView&, Bytes content) {
+    const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
+    if (platform::isValidUtf8(text)) parts().pointer.clipboard.selectionPasteboard->setText(text);
+}
+void LocalProcessTerminalView::clipboardReadRequested(TerminalView&,
+                                                      const std::function<void(bool isAllowed)>& answer) {
+    if (!processDelegate_) return answer(false);
+    processDelegate_->clipboardReadRequested(*this, answer);
+}
+std::optional<std::vector<std::uint8_t>> LocalProcessTerminalView::clipboardRead(TerminalView&) {
+    return parts().pointer.clipboard.selectionPasteboard->text().transform(
+        [](const std::string& text) { return std::vector<std::uint8_t>(text.begin(), text.end()); });
 }
 void LocalProcessTerminalView::programStatusChanged(TerminalView&,
                                                     std::span<const TerminalProgramStatus> records) {

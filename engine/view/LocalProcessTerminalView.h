@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace cobaltine {
 
@@ -30,6 +31,12 @@ class LocalProcessTerminalViewDelegate {
     virtual void programStatusChanged(LocalProcessTerminalView&, std::span<const TerminalProgramStatus>) {}
     virtual void selectionFinished(LocalProcessTerminalView&) {}
     virtual void bellRang(LocalProcessTerminalView& source, BellStyle style);
+    /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds for
+    /// the life of the view.
+    virtual void clipboardReadRequested(LocalProcessTerminalView&,
+                                        const std::function<void(bool isAllowed)>& answer) {
+        answer(false);
+    }
     virtual void progressReported(LocalProcessTerminalView&, const ProgressReport&) {}
     virtual void notificationPosted(LocalProcessTerminalView&, [[maybe_unused]] std::string_view title,
                                     [[maybe_unused]] std::string_view body) {}
@@ -70,6 +77,10 @@ class LocalProcessTerminalView : public TerminalView, protected TerminalViewDele
     void scrolled(TerminalView& source, double position) override;
     void rangeChanged(TerminalView& source, std::int64_t startY, std::int64_t endY) override;
     void bell(TerminalView& source, BellStyle style) override;
+    void clipboardCopy(TerminalView& source, Bytes content) override;
+    void clipboardReadRequested(TerminalView& source,
+                                const std::function<void(bool isAllowed)>& answer) override;
+    std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView& source) override;
     void programStatusChanged(TerminalView& source, std::span<const TerminalProgramStatus> records) override;
     void selectionFinished(TerminalView& source) override;
     void progressReport(TerminalView& source, const ProgressReport& report) override;

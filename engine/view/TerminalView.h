@@ -9,6 +9,7 @@
 #include "engine/view/KeyInDelivery.h"
 #include "engine/view/KeyboardSettings.h"
 #include "engine/view/TerminalViewDelegate.h"
+#include "platform/Color.h"
 #include "platform/qt/Desktop.h"
 #include "platform/text/Font.h"
 
@@ -107,6 +108,25 @@ class TerminalView : public QWidget {
     /// Rows as shown, from `start` up to, but without, `end`.
     std::vector<std::string> visibleRowsText(std::int64_t start, std::int64_t end) const;
     TerminalViewStateSnapshot terminalStateSnapshot() const;
+
+    // ---- Colours
+
+    /// Those that text and ground have right now. A new one takes the place of what a program chose, too.
+    platform::Color nativeForegroundColor() const;
+    void setNativeForegroundColor(const platform::Color& color);
+    /// Programs learn from its brightness whether they run in a light or a dark window.
+    platform::Color nativeBackgroundColor() const;
+    void setNativeBackgroundColor(const platform::Color& color);
+    /// The ground's, from 0 to 1. Seen only in windows with `Qt::WA_TranslucentBackground`.
+    double backgroundOpacity() const;
+    void setBackgroundOpacity(double opacity);
+    /// The colours of the desktop.
+    void configureNativeColors();
+    /// While none was set, the caret is painted in the colour of text.
+    platform::Color caretColor() const;
+    void setCaretColor(const platform::Color& color);
+    std::optional<platform::Color> caretTextColor() const;
+    void setCaretTextColor(const std::optional<platform::Color>& color);
 
     // ---- Font and size
 

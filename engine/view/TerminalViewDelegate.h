@@ -6,10 +6,12 @@
 #include "engine/view/BellStyle.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace cobaltine {
 
@@ -36,6 +38,15 @@ class TerminalViewDelegate {
     virtual void bell(TerminalView& source, BellStyle style) {
         if (playsSound(style)) bell(source);
     }
+    /// A program sets the clipboard.
+    virtual void clipboardCopy(TerminalView&, [[maybe_unused]] Bytes content) {}
+    /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds for
+    /// the life of the view.
+    virtual void clipboardReadRequested(TerminalView&, const std::function<void(bool isAllowed)>& answer) {
+        answer(false);
+    }
+    /// What a program may read; none when it gets no reply. Asked only after a yes.
+    virtual std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView&) { return {}; }
     /// What the terminal left to its host of a request in iTerm2's manner.
     virtual void iTermContent(TerminalView&, [[maybe_unused]] Bytes content) {}
     virtual void programStatusChanged(TerminalView&, std::span<const TerminalProgramStatus>) {}

@@ -4,6 +4,8 @@
 #include "engine/terminal/Terminal.h"
 #include "engine/view/TerminalView.h"
 #include "engine/view/ViewCalls.h"
+#include "engine/view/ViewClipboard.h"
+#include "engine/view/ViewColors.h"
 #include "engine/view/ViewFocus.h"
 #include "engine/view/ViewFrames.h"
 #include "engine/view/ViewInput.h"
@@ -43,6 +45,8 @@ struct TerminalView::Parts {
     const std::shared_ptr<ViewOutput> output;
     ViewTerminalDelegate delegate;
 
+    ViewColors colors{*this};
+    ViewClipboard clipboard{*this};
     ViewFrames frames;
     ViewSize size;
     ViewFocus focus;

@@ -26,8 +26,18 @@ struct ViewToken {
 /// place of the one before.
 class ViewCalls {
   public:
-    enum class Kind : std::uint8_t { title, size, directory, input, iTermContent, notification, progress };
-    static constexpr std::size_t kindCount = 7;
+    enum class Kind : std::uint8_t {
+        title,
+        size,
+        directory,
+        input,
+        iTermContent,
+        notification,
+        progress,
+        clipboardCopy,
+        clipboardRead,
+    };
+    static constexpr std::size_t kindCount = 9;
     using Body = std::move_only_function<void(TerminalView&)>;
 
     explicit ViewCalls(std::shared_ptr<const ViewToken> token,

@@ -50,6 +50,7 @@ FrameViewState ViewFrames::capture() const {
         {.width = static_cast<double>(size.width()), .height = static_cast<double>(size.height())});
     state.viewFrameHeight = state.viewBounds.height;
     state.cursorHasFocus = parts_.focus.hasFocus() || !caret.tracksFocus;
+    parts_.colors.fill(state.appearance);
     return state;
 }
 

@@ -51,10 +51,13 @@ void ViewPicture::paintEvent(const QPaintEvent& event) {
         picture.compose(area.intersected(whole), *composed_);
     }
     // With its ratio set and at the widget's corner, the image arrives pixel by pixel at every scale.
+    const bool isTranslucent = widget_.window()->testAttribute(Qt::WA_TranslucentBackground);
     QImage image(reinterpret_cast<const uchar*>(composed_->row(0)), composed_->width(), composed_->height(),
-                 QImage::Format_RGB32);
+                 isTranslucent ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     image.setDevicePixelRatio(scale);
-    QPainter(&widget_).drawImage(QPointF(0, 0), image);
+    QPainter painter(&widget_);
+    if (isTranslucent) painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.drawImage(QPointF(0, 0), image);
 }
 
 void ViewPicture::discard() {

@@ -110,6 +110,41 @@ void ViewTerminalDelegate::mousePointerShapeChanged(Terminal& source) {
     events.post(TerminalEvent::mousePointerShapeChanged);
 }
 
+void ViewTerminalDelegate::copyColors(const Terminal& source) {
+    const TerminalColors& colors = source.colors;
+    colors_.withLock([&](TerminalColorsInUse& current) {
+        current = {.foreground = colors.foreground,
+                   .background = colors.background,
+                   .cursor = colors.cursor,
+                   .areReversed = source.modes.reverseColors};
+    });
+    requestFrame();
+}
+
+/// The window is the user's. Questions are answered by the terminal.
+std::optional<std::vector<std::uint8_t>>
+ViewTerminalDelegate::windowCommand(Terminal& source, const WindowManipulationCommand& command) {
+    if (const auto* size = std::get_if<window::ResizeWindowTo>(&command))
+        source.logInfo("Request to resize to " + std::to_string(size->width) + "x" +
+                       std::to_string(size->height));
+    return std::nullopt;
+}
+
+void ViewTerminalDelegate::clipboardCopy(Terminal&, Bytes content) {
+    calls_.post(Kind::clipboardCopy, content.size(),
+                [bytes = std::vector(content.begin(), content.end())](TerminalView& view) {
+                    if (TerminalViewDelegate* owner = view.terminalDelegate())
+                        owner->clipboardCopy(view, bytes);
+                });
+}
+
+bool ViewTerminalDelegate::clipboardReadRequest(Terminal&, std::string_view selection) {
+    const ViewClipboard::Request request{.selection = std::string(selection), .program = programNumber};
+    calls_.post(Kind::clipboardRead, 0,
+                [request](TerminalView& view) { view.parts().clipboard.requested(request); });
+    return true;
+}
+
 void ViewTerminalDelegate::notify(Terminal&, std::string_view title, std::string_view body) {
     std::string shortTitle = shortened(title);
     std::string shortBody = shortened(body);

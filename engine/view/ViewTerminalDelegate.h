@@ -16,6 +16,14 @@
 
 namespace cobaltine {
 
+/// The default colours of a terminal as they are right now, whoever chose them.
+struct TerminalColorsInUse {
+    Color foreground = Color::defaultForeground;
+    Color background = Color::defaultBackground;
+    std::optional<Color> cursor; ///< a program's own
+    bool areReversed = false;
+};
+
 /// Hears a view's terminal, on whatever thread that works, and never touches the widget: values wait in boxes
 /// or travel to the main thread.
 class ViewTerminalDelegate final : public TerminalDelegate {
@@ -27,6 +35,9 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     Locked<bool> mouseShiftCapture;
     Locked<std::optional<MousePointerShape>> pointerShape;
     Locked<std::vector<TerminalProgramStatus>> programStatus;
+    TerminalColorsInUse colors() const {
+        return colors_.withLock([](const TerminalColorsInUse& current) { return current; });
+    }
     /// What the view tells the terminal.
     Locked<std::optional<ImageScreen>> screen;
 
@@ -39,6 +50,9 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     /// Asks which bytes the program's line discipline acts on; none when that can't be read. The caller holds
     /// the terminal's lock.
     std::function<std::optional<std::set<std::uint8_t>>()> pasteControls;
+
+    /// Counts the programs that have ended. The caller holds the terminal's lock.
+    std::uint64_t programNumber = 0;
 
     /// Hands the owner what waits for it, on the main thread.
     void deliverReplies(TerminalView& view) { deliver(*replies_, view); }
@@ -67,7 +81,15 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     void mouseModeChanged(Terminal& source) override;
     bool supportsMousePointerShape(Terminal&, MousePointerShape) override { return true; }
     void mousePointerShapeChanged(Terminal& source) override;
-    void colorChanged(Terminal&, std::optional<int>) override { requestFrame(); }
+    void colorChanged(Terminal& source, std::optional<int>) override { copyColors(source); }
+    void setForegroundColor(Terminal& source, const Color&) override { copyColors(source); }
+    void setBackgroundColor(Terminal& source, const Color&) override { copyColors(source); }
+    void setCursorColor(Terminal& source, const std::optional<Color>&) override { copyColors(source); }
+    void copyColors(const Terminal& source);
+    std::optional<std::vector<std::uint8_t>> windowCommand(Terminal& source,
+                                                           const WindowManipulationCommand& command) override;
+    void clipboardCopy(Terminal& source, Bytes content) override;
+    bool clipboardReadRequest(Terminal& source, std::string_view selection) override;
     void notify(Terminal& source, std::string_view title, std::string_view body) override;
     void progressReport(Terminal& source, const ProgressReport& report) override;
     void programStatusChanged(Terminal& source, std::span<const TerminalProgramStatus> records) override;
@@ -87,6 +109,7 @@ class ViewTerminalDelegate final : public TerminalDelegate {
 
     const std::shared_ptr<FrameDriverSignal> frames_;
     ViewCalls calls_;
+    mutable Locked<TerminalColorsInUse> colors_;
     std::function<void(Bytes)> program_;
     std::optional<std::vector<std::uint8_t>> collected_;
     const std::shared_ptr<ReplyBox> replies_ = std::make_shared<ReplyBox>(); ///< on their way to the owner

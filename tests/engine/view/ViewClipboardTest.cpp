@@ -1,0 +1,75 @@
+#include "engine/view/LocalProcessTerminalView.h"
+#include "engine/view/TerminalViewParts.h"
+#include "platform/qt/Pasteboard.h"
+#include "tests/engine/view/ShownView.h"
+
+namespace cobaltine {
+namespace {
+
+struct AskedUser : ShownView {
+    std::vector<std::function<void(bool)>> questions;
+    int readings = 0;
+
+    void clipboardReadRequested(TerminalView&, const std::function<void(bool)>& answer) override {
+        questions.push_back(answer);
+    }
+    std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView&) override {
+        ++readings;
+        return std::vector<std::uint8_t>{'h', 'i'};
+    }
+};
+
+TEST(ViewClipboard, isReadOnlyWhenTheUserAgrees) {
+    AskedUser user;
+    EXPECT_EQ(user.lateAnswerTo("\033]52;p;?\a\033]52;c;?\a"), "");
+    ASSERT_EQ(user.questions.size(), 1) << "one question at a time";
+    EXPECT_EQ(user.readings, 0) << "read before the answer";
+    user.questions[0](true);
+    user.questions[0](false); // the first answer counts
+    EXPECT_EQ(user.answerTo(""), "^]52;p;aGk=^\\");
+    EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "^]52;c;aGk=^\\");
+    EXPECT_EQ(user.questions.size(), 1) << "asked again";
+}
+
+TEST(ViewClipboard, isLeftAloneWhenTheUserRefuses) {
+    AskedUser user;
+    user.lateAnswerTo("\033]52;c;?\a");
+    ASSERT_EQ(user.questions.size(), 1);
+    user.questions[0](false);
+    EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "");
+    EXPECT_EQ(user.questions.size(), 1);
+    EXPECT_EQ(user.readings, 0);
+}
+
+TEST(ViewClipboard, anAnswerMayComeTooLate) {
+    AskedUser user;
+    user.lateAnswerTo("\033]52;c;?\a");
+    ASSERT_EQ(user.questions.size(), 1);
+    user.view.parts().locked("test", [&](Terminal&) { ++user.view.parts().delegate.programNumber; });
+    user.questions[0](true);
+    EXPECT_EQ(user.answerTo(""), "") << "the next program got what another one had asked for";
+    EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "^]52;c;aGk=^\\");
+
+    std::function<void(bool)> late;
+    {
+        AskedUser gone;
+        gone.lateAnswerTo("\033]52;c;?\a");
+        late = gone.questions.at(0);
+    }
+    late(true);
+}
+
+TEST(ViewClipboard, programsCopyTextOnly) {
+    LocalProcessTerminalView view;
+    platform::MemoryPasteboard clipboard;
+    view.parts().pointer.clipboard.selectionPasteboard = &clipboard;
+    view.feed("\033]52;c;aGk=\a\033]52;c;/w==\a"); // "hi", then a byte that is no text
+    EXPECT_TRUE(runUntil([&] { return clipboard.text().has_value(); }));
+    bool isPast = false;
+    viewCallQueue()->async([&] { isPast = true; });
+    EXPECT_TRUE(runUntil([&] { return isPast; }));
+    EXPECT_EQ(clipboard.text(), "hi");
+}
+
+} // namespace
+} // namespace cobaltine
