@@ -56,11 +56,15 @@ ServersPage::ServersPage(const Services& services)
     subscriptions_ = {services.store.changed.subscribe(refresh), services.sessions.changed.subscribe(refresh),
                       services.pings.changed.subscribe(refreshHost),
                       services.updates.changed().subscribe(refreshHost)};
+}
+
+void ServersPage::showEvent(QShowEvent*) {
     update();
 }
 
 void ServersPage::update() {
-    if (services_.store.phase() != VaultStore::Phase::unlocked) return; // nobody sees the page
+    // Tabs change their titles all the time. What a vault held that locks right now comes back with it.
+    if (!isVisible() || services_.store.phase() != VaultStore::Phase::unlocked) return;
     std::vector<CardGrid::Group> groups;
     for (const HostEntry& host : sortedHosts(services_.store.visibleHosts())) {
         const QString group = QString::fromStdString(host.group);

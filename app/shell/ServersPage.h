@@ -20,6 +20,9 @@ class ServersPage final : public QWidget {
     void addHost();
     QCoro::Task<> importHosts();
 
+  protected:
+    void showEvent(QShowEvent* event) override;
+
   private:
     void update();
     HostCard::Content content(const HostEntry& host) const;

@@ -50,8 +50,8 @@ SettingsPanel::SettingsPanel(const Services& services)
     followAccount();
 }
 
-Label* SettingsPanel::addRow(const QString& section, const RowText& text,
-                             const std::vector<QWidget*>& controls) {
+SettingsPanel::RowLabels SettingsPanel::addRow(const QString& section, const RowText& text,
+                                               const std::vector<QWidget*>& controls) {
     auto* words = new QVBoxLayout;
     words->setSpacing(0);
     words->addStretch();
@@ -76,7 +76,7 @@ Label* SettingsPanel::addRow(const QString& section, const RowText& text,
     }
     row->addStrut(44);
     rows_->addLayout(row);
-    return detail;
+    return {label, detail};
 }
 
 void SettingsPanel::addLine() {
@@ -183,13 +183,13 @@ void SettingsPanel::addAccount() {
     delete_ = new Button(Button::Kind::warning, tr("Удалить аккаунт…"));
     connect(attach_, &Button::clicked, this, [this] { attach(); });
     connect(delete_, &Button::clicked, this, [this] { askToDeleteAccount(); });
-    answer_ = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
+    account_ = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
 
     mailsOn_ = new Button(Button::Kind::plain, tr("Включить"));
     mailsOff_ = new Button(Button::Kind::plain, tr("Выключить"));
     connect(mailsOn_, &Button::clicked, this, [this] { setMails(*mailsOn_, true); });
     connect(mailsOff_, &Button::clicked, this, [this] { setMails(*mailsOff_, false); });
-    addRow({}, {tr("Письма о серверах")}, {mailsOn_, mailsOff_});
+    mails_ = addRow({}, {tr("Письма о серверах")}, {mailsOn_, mailsOff_});
 }
 
 void SettingsPanel::followAccount() {
@@ -201,31 +201,31 @@ void SettingsPanel::followAccount() {
     mailsOn_->setEnabled(hasAccount);
     mailsOff_->setEnabled(hasAccount);
     sync_->setChecked(settings_[setting::syncEnabled]);
-    if (hasAccount) say(QString::fromStdString(*local->email), &ThemeColors::text2);
+    account_.name->setText(hasAccount ? QString::fromStdString(*local->email) : tr("Аккаунт"));
 }
 
-void SettingsPanel::say(const QString& text, Label::Color color) {
-    answer_->setText(text);
-    answer_->setColor(color);
-    answer_->setVisible(!text.isEmpty());
+void SettingsPanel::say(Label& line, const QString& text, Label::Color color) {
+    line.setText(text);
+    line.setColor(color);
+    line.setVisible(!text.isEmpty());
 }
 
-void SettingsPanel::showOutcome(const VaultStore::Outcome& outcome, const QString& success) {
+void SettingsPanel::showOutcome(Label& line, const VaultStore::Outcome& outcome, const QString& success) {
     if (outcome)
-        say(success, &ThemeColors::text2);
+        say(line, success, &ThemeColors::text2);
     else
-        say(QString::fromStdString(outcome.error().description()), &ThemeColors::danger);
+        say(line, QString::fromStdString(outcome.error().description()), &ThemeColors::danger);
 }
 
 QCoro::Task<> SettingsPanel::attach() {
     const std::string email = trimmedText(*email_);
-    if (email.empty()) co_return say(tr("Введите e-mail"), &ThemeColors::danger);
+    if (email.empty()) co_return say(*account_.detail, tr("Введите e-mail"), &ThemeColors::danger);
     const QPointer<SettingsPanel> self(this);
     attach_->setBusy(tr("Подключается…"));
     const auto outcome = co_await services_.store.attachAccount(email);
     if (!self) co_return;
     attach_->setBusy({});
-    showOutcome(outcome, {});
+    showOutcome(*account_.detail, outcome, {});
     followAccount();
 }
 
@@ -246,7 +246,7 @@ QCoro::Task<> SettingsPanel::deleteAccount() {
     if (!self) co_return;
     delete_->setBusy({});
     followAccount();
-    showOutcome(outcome, outcome ? tr("Аккаунт удалён") : QString());
+    showOutcome(*account_.detail, outcome, outcome ? tr("Аккаунт удалён") : QString());
 }
 
 QCoro::Task<> SettingsPanel::setMails(Button& button, bool wanted) {
@@ -255,7 +255,8 @@ QCoro::Task<> SettingsPanel::setMails(Button& button, bool wanted) {
     const auto outcome = co_await services_.store.setNotifyHosts(wanted);
     if (!self) co_return;
     button.setEnabled(true);
-    showOutcome(outcome, wanted ? tr("Письма включены") : tr("Письма выключены"));
+    button.setFocus(Qt::OtherFocusReason);
+    showOutcome(*mails_.detail, outcome, wanted ? tr("Письма включены") : tr("Письма выключены"));
 }
 
 } // namespace tidewell

@@ -21,7 +21,11 @@ class SettingsPanel final : public Panel {
         QString detail{};
     };
     /// One more row. The first of a section bears its name.
-    Label* addRow(const QString& section, const RowText& text, const std::vector<QWidget*>& controls);
+    struct RowLabels {
+        Label* name;
+        Label* detail;
+    };
+    RowLabels addRow(const QString& section, const RowText& text, const std::vector<QWidget*>& controls);
     void addLine();
     QCheckBox* makeCheckBox(const QString& name, const platform::Setting<bool>& setting);
 
@@ -31,9 +35,9 @@ class SettingsPanel final : public Panel {
     void addAccount();
 
     void followAccount();
-    /// Below the name of the account.
-    void say(const QString& text, Label::Color color);
-    void showOutcome(const VaultStore::Outcome& outcome, const QString& success);
+    /// In the second line of a row.
+    static void say(Label& line, const QString& text, Label::Color color);
+    static void showOutcome(Label& line, const VaultStore::Outcome& outcome, const QString& success);
     QCoro::Task<> attach();
     void askToDeleteAccount();
     QCoro::Task<> deleteAccount();
@@ -46,7 +50,8 @@ class SettingsPanel final : public Panel {
     QCheckBox* sync_ = nullptr;
     QLineEdit* address_ = nullptr;
     QLineEdit* email_ = nullptr;
-    Label* answer_ = nullptr;
+    RowLabels account_{};
+    RowLabels mails_{};
     Button* attach_ = nullptr;
     Button* delete_ = nullptr;
     Button* mailsOn_ = nullptr;

@@ -137,6 +137,10 @@ QCoro::Task<> SetupScreen::go() {
     const QPointer<SetupScreen> self(this);
     const std::string email = trimmedText(*email_);
     if (!email.empty()) store_.settings().set(setting::serverURL, trimmedText(*address_));
+    if (!email.empty() && !store_.makeSyncClient(email)) {
+        addressField_->setError(tr("Это не адрес вида https://…"));
+        co_return addressField_->setFocus(Qt::OtherFocusReason);
+    }
     platform::SecretText password(password_->text().toStdString());
 
     main_->setBusy(way_ == Way::create ? tr("Хранилище создаётся…") : tr("Подключается…"));
@@ -152,9 +156,9 @@ QCoro::Task<> SetupScreen::go() {
 }
 
 void SetupScreen::showFailure(const VaultError& error) {
-    const bool isPassword = error.kind == VaultError::Kind::wrongPassword;
-    const bool isServer = error.kind == VaultError::Kind::server || error.kind == VaultError::Kind::network;
-    FormField* field = isServer && !isPassword ? addressField_ : passwordField_;
+    FormField* field = error.kind == VaultError::Kind::network  ? addressField_
+                       : error.kind == VaultError::Kind::server ? emailField_ // the address was good
+                                                                : passwordField_;
     field->setError(QString::fromStdString(error.description()));
     field->setFocus(Qt::OtherFocusReason);
 }

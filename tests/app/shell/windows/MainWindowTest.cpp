@@ -79,6 +79,15 @@ TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
     EXPECT_EQ(test.find<QPlainTextEdit>("Заметки")->toPlainText(), "a long note");
 }
 
+TEST(MainWindow, comesBackToTheSameCard) {
+    OpenVault machine({.hosts = {hostNamed("db"), hostNamed("web-01")}});
+    const TestWindow test(machine);
+    test.find("web-01")->setFocus();
+    machine.store.lock();
+    machine.open();
+    EXPECT_EQ(QApplication::focusWidget(), test.find("web-01"));
+}
+
 TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     OpenVault machine({.hosts = {hostNamed("web-01")}});
     const TestWindow test(machine);
