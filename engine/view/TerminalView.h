@@ -16,6 +16,7 @@
 #include <QWidget>
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -138,6 +139,25 @@ class TerminalView : public QWidget {
     void setLineSpacing(double spacing);
     /// The size at which the view shows exactly this grid.
     QSizeF sizeFor(std::int64_t cols, std::int64_t rows) const;
+
+    // ---- Frames and the caret
+
+    /// Without the keyboard the caret is an outline and doesn't blink, unless this is off.
+    bool caretViewTracksFocus() const;
+    void setCaretViewTracksFocus(bool on);
+    bool cursorBlinkResetsOnInput() const;
+    void setCursorBlinkResetsOnInput(bool on);
+    bool suspendsRenderingWhenNotVisible() const;
+    void setSuspendsRenderingWhenNotVisible(bool on);
+    bool notifyUpdateChanges() const; ///< the owner hears which rows changed
+    void setNotifyUpdateChanges(bool on);
+    bool fontSmoothing() const;
+    void setFontSmoothing(bool on);
+    void requestRedraw();
+    /// Called after each painting of any view, on the main thread.
+    static void setOnFramePresented(std::function<void()> handler);
+    /// Where the caret stands now, in points from the view's lower left corner; none without a line there.
+    std::optional<platform::Rect> liveCaretRect() const;
 
     // ---- What the view needs of the desktop; each function may be replaced
 

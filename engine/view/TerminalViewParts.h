@@ -74,7 +74,8 @@ struct TerminalView::Parts {
     /// Runs a short piece of work on the terminal, with its lock. Never inside another one.
     template <std::invocable<Terminal&> Body>
     decltype(auto) locked(std::string_view callSite, Body&& body) const {
-        if (TerminalProfiling::isRecording()) TerminalProfiling::lockCallers().record(callSite);
+        if (TerminalProfiling::isRecording() && viewCallQueue()->isCurrent())
+            TerminalProfiling::lockCallers().record(callSite);
         const std::lock_guard guard(terminal->terminalLock);
         return body(*terminal);
     }

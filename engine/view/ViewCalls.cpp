@@ -1,5 +1,6 @@
 #include "engine/view/ViewCalls.h"
 
+#include "engine/model/Profiling.h"
 #include "platform/qt/MainQueue.h"
 
 #include <utility>
@@ -10,6 +11,14 @@ namespace {
 
 constexpr std::size_t maximumWaiting = 64;
 constexpr std::size_t maximumWaitingBytes = 1 << 20;
+
+/// For the profiling report.
+constexpr std::array<std::string_view, ViewCalls::kindCount> callSites{
+    "setTerminalTitle(source:title:)",      "sizeChanged(source:)",
+    "hostCurrentDirectoryUpdated(source:)", "send(source:data:)",
+    "iTermContent(source:content:)",        "notify(source:title:body:)",
+    "progressReport(source:report:)",
+};
 
 } // namespace
 
@@ -29,6 +38,8 @@ ViewCalls::ViewCalls(std::shared_ptr<const ViewToken> token, std::shared_ptr<pla
     : token_(std::move(token)), queue_(std::move(queue)) {}
 
 void ViewCalls::post(Kind kind, std::size_t size, Body body) {
+    if (TerminalProfiling::isRecording())
+        TerminalProfiling::hopCounter().record(callSites[std::to_underlying(kind)]);
     auto call = std::make_shared<Call>(Call{.kind = kind, .size = size, .body = std::move(body)});
     {
         const std::lock_guard guard(state_->mutex);

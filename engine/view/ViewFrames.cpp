@@ -97,7 +97,14 @@ void ViewFrames::paintEvent(const QPaintEvent& event) {
         paint(capture().viewBounds);
         if (frame) applyLater(std::move(frame->mainEffects));
     }
+    if (picture.isEmpty()) return;
     picture.paintEvent(event);
+    presented().invoke();
+}
+
+LockedVoidCallback& ViewFrames::presented() {
+    static LockedVoidCallback callback;
+    return callback;
 }
 
 void ViewFrames::hidden() {

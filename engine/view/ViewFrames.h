@@ -2,6 +2,7 @@
 
 #include "engine/frames/FrameDriver.h"
 #include "engine/frames/FrameViewState.h"
+#include "engine/model/Locked.h"
 #include "engine/view/TerminalView.h"
 #include "engine/view/ViewCaret.h"
 #include "engine/view/ViewPicture.h"
@@ -31,6 +32,8 @@ class ViewFrames {
     void shutDown();
 
     bool caretRowReadsRightToLeft();
+    /// Called after each painting, of all views.
+    static LockedVoidCallback& presented();
     FrameDriver& driver() { return driver_; }
 
     /// Set by the terminal, on any thread.

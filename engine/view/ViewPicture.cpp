@@ -36,7 +36,6 @@ void ViewPicture::show(const QRegion& area, When when) {
 }
 
 void ViewPicture::paintEvent(const QPaintEvent& event) {
-    if (isEmpty()) return;
     if (!composed_ || composed_->width() != picture.width() || composed_->height() != picture.height())
         composed_.emplace(picture.width(), picture.height());
     const double scale = widget_.devicePixelRatioF();

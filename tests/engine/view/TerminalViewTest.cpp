@@ -160,6 +160,33 @@ TEST(TerminalView, makesItsTerminalAsLargeAsItself) {
     EXPECT_EQ(screen.owner.heard.size(), 1) << "narrower than a cell, and yet unchanged";
 }
 
+TEST(TerminalView, knowsWhereItsCaretStands) {
+    struct Case {
+        const char* output;
+        double column, row, width; ///< in cells
+    };
+    const Case cases[] = {
+        {"ab", 2, 0, 1},
+        {"\033[3;5H", 4, 2, 1},
+        {"日本\033[3D", 1, 0, 1},
+        {"日本\033[2D", 2, 0, 2},
+        {"\033#6abc", 6, 0, 2}, // a line of double width
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.output);
+        Screen screen;
+        screen.view.resize(screen.view.sizeFor(80, 24).toSize());
+        screen.view.show();
+        screen.view.feed(each.output);
+        const platform::Size cell = screen.view.parts().size.geometry().cell;
+        const auto rect = screen.view.liveCaretRect();
+        ASSERT_TRUE(rect);
+        EXPECT_EQ(rect->x, each.column * cell.width);
+        EXPECT_EQ(rect->maxY(), (24 - each.row) * cell.height);
+        EXPECT_EQ(rect->width, each.width * cell.width);
+    }
+}
+
 int inkIn(const QImage& image) {
     int ink = 0;
     for (int y = 0; y < image.height(); ++y)
