@@ -16,19 +16,19 @@ constexpr QPointF center(9, 9);
 struct Symbol {
     QPainterPath line;
     QPainterPath area; ///< is filled, too
-    double width = 1.5;
+    double width = 2;
 };
 
 Symbol magnifier(bool isPlus) {
     Symbol symbol;
-    symbol.line.addEllipse(QPointF(7.5, 7.5), 5, 5);
-    symbol.line.moveTo(11.2, 11.2);
+    symbol.line.addEllipse(QPointF(7, 7), 5, 5);
+    symbol.line.moveTo(11, 11);
     symbol.line.lineTo(15.5, 15.5);
-    symbol.line.moveTo(5, 7.5);
-    symbol.line.lineTo(10, 7.5);
+    symbol.line.moveTo(5.5, 7);
+    symbol.line.lineTo(8.5, 7);
     if (isPlus) {
-        symbol.line.moveTo(7.5, 5);
-        symbol.line.lineTo(7.5, 10);
+        symbol.line.moveTo(7, 5.5);
+        symbol.line.lineTo(7, 8.5);
     }
     return symbol;
 }
@@ -51,10 +51,10 @@ Symbol arrowWithMenu() {
     symbol.area.addPolygon(
         QPolygonF({{1, 1}, {1, 12}, {3.8, 9.4}, {5.6, 13.4}, {7.4, 12.6}, {5.7, 8.8}, {9.4, 8.8}}));
     symbol.area.closeSubpath();
-    symbol.line.addRect(QRectF(10, 9, 7, 8));
+    symbol.line.addRect(QRectF(10.5, 9.5, 6, 7));
     for (const double y : {11.5, 14.5}) {
-        symbol.line.moveTo(11.5, y);
-        symbol.line.lineTo(15.5, y);
+        symbol.line.moveTo(12.5, y);
+        symbol.line.lineTo(14.5, y);
     }
     return symbol;
 }

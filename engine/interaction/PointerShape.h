@@ -10,11 +10,11 @@ namespace cobaltine {
 
 /// What decides the pointer's shape over text that is no link.
 struct PointerSituation {
-    std::optional<PointerPress::Selecting> selecting;
+    std::optional<PointerPress::Selecting> selecting = {};
     bool isPrograms = false; ///< clicks are reported
     bool programClaimsShift = false;
-    std::optional<MousePointerShape> programsShape;
-    platform::KeyModifiers modifiers;
+    std::optional<MousePointerShape> programsShape = {};
+    platform::KeyModifiers modifiers = {};
 };
 
 MousePointerShape pointerShape(const PointerSituation& situation);
