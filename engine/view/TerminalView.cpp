@@ -186,8 +186,9 @@ bool TerminalView::event(QEvent* event) {
         return true;
     case QEvent::ContextMenu: {
         const bool isPointer = static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Mouse;
-        if (isPointer && parts_->pointer.keepsMenuAway()) return true;
-        break;
+        if (!isPointer || !parts_->pointer.keepsMenuAway()) break;
+        event->accept();
+        return true;
     }
     case QEvent::ScreenChangeInternal: parts_->size.checkScale(); break;
     default: break;

@@ -38,16 +38,20 @@ class DesktopPasteboard final : public Pasteboard {
     std::int64_t changeCount() const override { return changeCount_; }
 
     void set(std::vector<Item> items) override {
+        if (!exists()) return;
         auto* content = new QMimeData; // the clipboard takes it over
         for (const Item& item : items) content->setData(QString::fromStdString(item.type), item.data);
         clipboard().setMimeData(content, mode_);
     }
     void setText(std::string_view text) override {
-        clipboard().setText(QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())), mode_);
+        if (exists())
+            clipboard().setText(QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())), mode_);
     }
 
   private:
     static QClipboard& clipboard() { return *QGuiApplication::clipboard(); }
+    /// Not every desktop has a primary selection.
+    bool exists() const { return mode_ != QClipboard::Selection || clipboard().supportsSelection(); }
 
     const QClipboard::Mode mode_;
     std::int64_t changeCount_ = 0;

@@ -55,9 +55,9 @@ TestDisplay::~TestDisplay() {
     std::filesystem::remove_all(home_, ignored);
 }
 
-void TestDisplay::run(std::vector<std::string> arguments) const {
+void TestDisplay::run(std::vector<std::string> orders) const {
     const auto result =
-        HelperProgram::run({hands, std::move(arguments), environment_}, std::chrono::seconds(30));
+        HelperProgram::run({hands, std::move(orders), environment_}, std::chrono::seconds(30));
     CHECK(result.status == 0);
 }
 

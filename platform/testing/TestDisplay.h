@@ -31,9 +31,10 @@ class TestDisplay {
     /// Keys by their names in X, like "Return" or "ctrl+shift+w".
     void press(const std::string& keys) const { run({"key", "--", keys}); }
 
-  private:
-    void run(std::vector<std::string> arguments) const;
+    /// Anything that xdotool can do, like "mousemove", "10", "20", "click", "1".
+    void run(std::vector<std::string> orders) const;
 
+  private:
     std::filesystem::path home_;
     std::vector<std::string> environment_;
     std::unique_ptr<HelperProgram> server_;
