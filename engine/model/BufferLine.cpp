@@ -76,7 +76,7 @@ void BufferLine::recycle(const Blank& blank) {
                                   ? ColumnRange{usedStart_, std::max(usedStart_, usedLength_)}
                                   : ColumnRange{0, count_};
     CellStores::current.fill(cells_.get() + stale.start, static_cast<std::size_t>(stale.end - stale.start),
-                          blank.fill);
+                             blank.fill);
     tailBlank_ = blank.fill;
     usedStart_ = count_;
     usedLength_ = 0;
@@ -337,6 +337,14 @@ bool BufferLine::holdsRightToLeft() const {
         if (cell.kind() != Kind::cluster) return platform::mayReadRightToLeft(arena_->leadingScalar(cell));
         return std::ranges::any_of(arena_->clusterScalars(cell), platform::mayReadRightToLeft);
     });
+}
+
+void BufferLine::moveImagesTo(BufferLine& other) {
+    if (images_.empty() || &other == this) return;
+    other.images_.insert(other.images_.end(), images_.begin(), images_.end());
+    images_.clear();
+    noteDecorationChange();
+    other.noteDecorationChange();
 }
 
 void BufferLine::rebind(const std::shared_ptr<CellArena>& arena) {

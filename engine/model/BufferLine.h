@@ -199,6 +199,8 @@ class BufferLine {
 
     bool hasImages() const { return !images_.empty(); }
     std::span<const std::shared_ptr<TerminalImage>> images() const { return images_; }
+    /// For lines that no list holds at the moment.
+    void moveImagesTo(BufferLine& other);
 
     // Shell integration
 

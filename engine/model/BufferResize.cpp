@@ -88,8 +88,11 @@ void Buffer::settleScreen(std::int64_t newRows) {
     for (; surplus < 0; ++surplus) lines_.append({.fill = {}, .bidi = defaultBidiState});
 
     std::int64_t droppable = 0;
+    const auto isDroppable = [&](const BufferLine& line) {
+        return !hasScrollback() || (!line.hasAnyContent() && !line.hasImages());
+    };
     while (droppable < std::min(surplus, lines_.count() - 1 - cursorRow) &&
-           (!hasScrollback() || !lines_[lines_.count() - 1 - droppable].hasAnyContent()))
+           isDroppable(lines_[lines_.count() - 1 - droppable]))
         ++droppable;
     discardNewest(droppable);
     surplus -= droppable;

@@ -92,6 +92,11 @@ class Layout {
         if (firstKept > run.first) noteMove({run.first, firstKept}, gone);
         follow(run, newPlace);
 
+        // A picture begins where the text before it ends, and goes on below that.
+        BufferLine pictures(0, line(run.first).arena(), BufferLine::Blank{});
+        for (std::int64_t row = run.first; row < run.end; ++row)
+            if (row + 1 == run.end || row - run.first >= count) line(row).moveImagesTo(pictures);
+
         const BidiPresentationState bidi = line(run.first).bidiState();
         const std::shared_ptr<CellArena> arena = line(run.first).arena();
         for (std::int64_t index = count - 1; index >= skipped; --index) {
@@ -101,6 +106,7 @@ class Layout {
             next->setCells(newText(index), request_.newCols);
             next->setBidiState(bidi);
             if (index > 0) next->setWrapCause(wrapCause(index));
+            if (index + 1 == count) pictures.moveImagesTo(*next);
             result_.lines.push_back(std::move(next));
         }
         placeMarks(firstPlace, skipped);

@@ -4,14 +4,31 @@
 #include "platform/LargePages.h"
 #include "platform/canvas/CairoSurface.h"
 
+#include <algorithm>
+#include <functional>
+#include <numeric>
+
 namespace platform {
 
 namespace {
 
-std::uint32_t premultiplied(const std::uint8_t* rgba) {
-    const std::uint32_t alpha = rgba[3];
-    const auto channel = [&](int index) { return (rgba[index] * alpha + 127) / 255; };
-    return alpha << 24 | channel(0) << 16 | channel(1) << 8 | channel(2);
+/// From the bytes red, green, blue, alpha to the number 0xAARRGGBB.
+std::uint32_t swapped(std::uint32_t pixel) {
+    return (pixel & 0xFF00'FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
+}
+
+std::uint32_t premultiplied(std::uint32_t pixel) {
+    const std::uint32_t alpha = pixel >> 24;
+    const auto channel = [&](int shift) { return ((pixel >> shift & 0xFF) * alpha + 127) / 255; };
+    return alpha << 24 | channel(0) << 16 | channel(8) << 8 | channel(16);
+}
+
+void convertRow(const std::uint32_t* pixels, std::uint32_t* made, std::int64_t count) {
+    const std::uint32_t all = std::accumulate(pixels, pixels + count, ~0u, std::bit_and());
+    if (all >> 24 == 0xFF)
+        std::transform(pixels, pixels + count, made, swapped);
+    else
+        std::transform(pixels, pixels + count, made, premultiplied);
 }
 
 } // namespace
@@ -34,11 +51,12 @@ Bitmap Bitmap::fromRgba(std::span<const std::uint8_t> rgba, int width, const Sam
     CHECK(part.x >= 0 && part.y >= 0 && part.maxX() <= width);
     CHECK(rgba.size() >= std::size_t(width) * std::size_t(part.maxY()) * 4);
     Bitmap bitmap(part.width / stepX, part.height / stepY);
+    std::vector<std::uint32_t> taken(stepX > 1 ? std::size_t(bitmap.width()) : 0);
     for (int y = 0; y < bitmap.height(); ++y) {
         const std::size_t start = std::size_t(part.y + y * stepY) * std::size_t(width) + std::size_t(part.x);
-        const std::uint8_t* from = rgba.data() + start * 4;
-        for (int x = 0; x < bitmap.width(); ++x, from += std::ptrdiff_t{stepX} * 4)
-            bitmap.row(y)[x] = premultiplied(from);
+        const auto* const row = reinterpret_cast<const std::uint32_t*>(rgba.data()) + start;
+        for (std::size_t x = 0; x < taken.size(); ++x) taken[x] = row[x * std::size_t(stepX)];
+        convertRow(taken.empty() ? row : taken.data(), bitmap.row(y), bitmap.width());
     }
     return bitmap;
 }

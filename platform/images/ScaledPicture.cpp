@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
-#include <numeric>
 
 namespace platform {
 
@@ -11,26 +9,6 @@ namespace {
 
 /// Red, green, blue and alpha, the colours multiplied with it.
 using Sum [[gnu::vector_size(16)]] = float;
-
-/// From the bytes red, green, blue, alpha to the number 0xAARRGGBB.
-std::uint32_t swapped(std::uint32_t pixel) {
-    return (pixel & 0xFF00'FF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF);
-}
-
-std::uint32_t premultiplied(std::uint32_t pixel) {
-    const std::uint32_t alpha = pixel >> 24;
-    const auto channel = [&](int shift) { return ((pixel >> shift & 0xFF) * alpha + 127) / 255; };
-    return alpha << 24 | channel(0) << 16 | channel(8) << 8 | channel(16);
-}
-
-void convertRow(const std::uint8_t* rgba, std::uint32_t* made, std::int64_t count) {
-    const auto* pixels = reinterpret_cast<const std::uint32_t*>(rgba);
-    const std::uint32_t all = std::accumulate(pixels, pixels + count, ~0u, std::bit_and());
-    if (all >> 24 == 0xFF)
-        std::transform(pixels, pixels + count, made, swapped);
-    else
-        std::transform(pixels, pixels + count, made, premultiplied);
-}
 
 Sum weighted(const std::uint8_t* rgba, float weight) {
     const float alpha = rgba[3] * weight;
@@ -104,10 +82,7 @@ Bitmap bitmapOf(const Picture& picture, std::int64_t mostColumns, std::int64_t m
     const std::int64_t width = std::clamp<std::int64_t>(mostColumns, 1, picture.width);
     const std::int64_t height = std::clamp<std::int64_t>(mostRows, 1, picture.height);
     if (width != picture.width || height != picture.height) return reduced(picture, width, height);
-    Bitmap bitmap(static_cast<int>(width), static_cast<int>(height));
-    for (std::int64_t y = 0; y < height; ++y)
-        convertRow(picture.rgba.data() + y * width * 4, bitmap.row(static_cast<int>(y)), width);
-    return bitmap;
+    return Bitmap::fromRgba(picture.rgba, static_cast<int>(width), static_cast<int>(height));
 }
 
 } // namespace platform

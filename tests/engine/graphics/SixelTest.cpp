@@ -81,3 +81,16 @@ TEST(Sixel, ofAFilmTakesTheLastFramesPlace) {
     for (int frame = 0; frame < 100; ++frame) host.feed("\033[H\033Pq!9?!20@\033\\"); // with gaps
     EXPECT_EQ(rasterImagePlacements(*host.terminal).size(), 32u);
 }
+
+TEST(Sixel, staysWholeBehindTextThatIsWrappedAnew) {
+    PictureHost host;
+    host.feed(std::string(30, 'x') + "\033Pq!9~-!9~-!9~-!9~-!9~-!9~-!9~-!9~\033\\end");
+    for (const std::int64_t cols : {20, 40, 8, 20}) {
+        host.terminal->resize({.cols = cols, .rows = 12});
+        const std::int64_t lastOfText = (30 + cols - 1) / cols - 1;
+        std::vector<std::int64_t> rows;
+        for (const TerminalRasterPlacement& band : rasterImagePlacements(*host.terminal))
+            rows.push_back(band.row);
+        EXPECT_EQ(rows, (std::vector{lastOfText, lastOfText + 1, lastOfText + 2})) << cols;
+    }
+}
