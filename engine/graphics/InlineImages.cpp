@@ -53,17 +53,6 @@ struct Box {
     }
 };
 
-double requested(const ImageSizeRequest& request, double cell, std::int64_t cells, double own) {
-    const auto value = static_cast<double>(request.value);
-    switch (request.unit) {
-    case Unit::cells: return value * cell;
-    case Unit::pixels: return value;
-    case Unit::percent: return value * 0.01 * cell * static_cast<double>(cells);
-    case Unit::automatic: break;
-    }
-    return own;
-}
-
 /// Finds the place of one picture on a terminal of whatever size it has by then.
 class Layout {
   public:
@@ -106,8 +95,8 @@ class Layout {
         const bool hasHeight = placement_.height.unit != Unit::automatic;
         // Nobody asked for any size, so all of it shall be seen.
         if (!hasWidth && !hasHeight) return own.scaled(std::min(1.0, widest / own.width));
-        Box box{requested(placement_.width, screen_.cellWidth(), terminal.cols(), own.width),
-                requested(placement_.height, screen_.cellHeight(), terminal.rows(), own.height)};
+        Box box{requestedLength(placement_.width, screen_.cellWidth(), terminal.cols(), own.width),
+                requestedLength(placement_.height, screen_.cellHeight(), terminal.rows(), own.height)};
         if (placement_.preserveAspectRatio && !hasWidth) box.width = box.height * own.width / own.height;
         if (placement_.preserveAspectRatio && !hasHeight) box.height = box.width * own.height / own.width;
         return box;

@@ -1,6 +1,7 @@
 // The placements of a screen: their names, their parents, and how they follow the text.
 
 #include "engine/graphics/KittyGraphicsScreenState.h"
+#include "engine/graphics/KittyPlacementOrigins.h"
 
 #include <algorithm>
 
@@ -24,8 +25,11 @@ void KittyGraphicsScreenState::insertPlacement(KittyPlacementRecord placement) {
     settle();
     std::erase_if(placements_, [&](const KittyPlacementRecord& other) { return other.key == placement.key; });
     if (std::ssize(placements_) >= mostOfEach) {
+        const KittyPlacementKey oldest = placements_.front().key;
         placements_.pop_front();
-        removeOrphans();
+        const bool isMissed =
+            std::ranges::find(placements_, oldest, &KittyPlacementRecord::parent) != placements_.end();
+        if (isMissed) removeOrphans();
     }
     placement.insertionOrder = placement.token = nextToken_++;
     placements_.push_back(std::move(placement));
@@ -33,20 +37,13 @@ void KittyGraphicsScreenState::insertPlacement(KittyPlacementRecord placement) {
 }
 
 std::set<std::uint32_t> KittyGraphicsScreenState::removeOrphans() {
-    std::set<std::uint32_t> images;
-    if (std::ranges::none_of(placements(),
-                             [](const auto& placement) { return placement.parent.has_value(); }))
-        return images;
-    for (bool isDone = false; !isDone;) {
-        std::set<KittyPlacementKey> keys;
-        for (const KittyPlacementRecord& placement : placements_) keys.insert(placement.key);
-        const auto removed = removePlacements([&](const KittyPlacementRecord& placement) {
-            return placement.parent && !keys.contains(*placement.parent);
-        });
-        images.insert(removed.begin(), removed.end());
-        isDone = removed.empty();
-    }
-    return images;
+    std::set<KittyPlacementKey> orphans;
+    KittyPlacementOrigins origins(placements());
+    for (const KittyPlacementRecord& placement : placements_)
+        if (placement.parent && !origins.of(placement)) orphans.insert(placement.key);
+    if (orphans.empty()) return {};
+    return removePlacements(
+        [&](const KittyPlacementRecord& placement) { return orphans.contains(placement.key); });
 }
 
 void KittyGraphicsScreenState::scroll(const CellArea& area, std::int64_t distance, std::int64_t cols) {

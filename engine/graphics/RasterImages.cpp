@@ -13,19 +13,18 @@ namespace {
 
 constexpr std::size_t mostBandsOfLine = 32;
 
-/// A length that was asked for, or the picture's own.
-double requested(const ImageSizeRequest& request, double cell, std::int64_t cells, double own) {
+} // namespace
+
+double requestedLength(const ImageSizeRequest& request, double cell, std::int64_t cells, double own) {
     const auto value = static_cast<double>(request.value);
     switch (request.unit) {
-    case ImageSizeRequest::Unit::cells: return cell * value;
+    case ImageSizeRequest::Unit::cells: return value * cell;
     case ImageSizeRequest::Unit::pixels: return value;
     case ImageSizeRequest::Unit::percent: return value * cell * static_cast<double>(cells) / 100;
     case ImageSizeRequest::Unit::automatic: break;
     }
     return own;
 }
-
-} // namespace
 
 void insertRasterImage(Terminal& terminal, const std::shared_ptr<TerminalRasterImage>& image,
                        const RasterImageSize& size) {
@@ -34,8 +33,8 @@ void insertRasterImage(Terminal& terminal, const std::shared_ptr<TerminalRasterI
     if (!(size.cellWidth > 0 && size.cellHeight > 0) || !image->pixels()) return;
     const auto ownWidth = static_cast<double>(image->width());
     const auto ownHeight = static_cast<double>(image->height());
-    double width = requested(size.width, size.cellWidth, terminal.cols(), ownWidth);
-    double height = requested(size.height, size.cellHeight, terminal.rows(), ownHeight);
+    double width = requestedLength(size.width, size.cellWidth, terminal.cols(), ownWidth);
+    double height = requestedLength(size.height, size.cellHeight, terminal.rows(), ownHeight);
     const bool hasWidth = size.width.unit != ImageSizeRequest::Unit::automatic;
     const bool hasHeight = size.height.unit != ImageSizeRequest::Unit::automatic;
     if (size.preserveAspectRatio && (hasWidth || hasHeight)) {

@@ -19,6 +19,10 @@ struct TerminalRasterPlacement {
     TerminalImage band;
 };
 
+/// What a program asked for, in the unit of the cell's length; `own` is the picture's, and `cells` a screen
+/// full of them.
+double requestedLength(const ImageSizeRequest& request, double cell, std::int64_t cells, double own);
+
 /// How large a picture shall be, and the cells that it is cut for, in any unit.
 struct RasterImageSize {
     double cellWidth = 0;

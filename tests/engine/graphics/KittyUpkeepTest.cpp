@@ -133,6 +133,17 @@ TEST(KittyUpkeep, limitsTheNumberOfEverything) {
     EXPECT_FALSE(snapshot.imagesById.contains(0x8000'0000));
     for (int i = 0; i < 4100; ++i) host.command("a=p,C=1,i=2147487747");
     EXPECT_EQ(kittyGraphicsRenderSnapshot(*host.terminal).placements.size(), 4096u);
+    // Each hangs from the next one, and all from the last.
+    host.command("a=d");
+    host.command("a=p,C=1,i=2147487747,p=1");
+    for (int i = 1; i < 4000; ++i) {
+        const std::string next = std::to_string(i + 1);
+        host.command("a=p,C=1,i=2147487747,p=" + next);
+        host.command("a=p,i=2147487747,P=2147487747,p=" + std::to_string(i) + ",Q=" + next);
+    }
+    host.command("a=d,d=i,i=2147487747,p=4000");
+    EXPECT_EQ(host.placements(), "");
+
     std::string reply;
     for (int i = 0; i < 4096; ++i) reply = host.command("a=f,i=2147487747,s=1,v=1", "xxxx");
     EXPECT_EQ(reply, "Gi=2147487747;ENOSPC: animation frame storage full");
