@@ -36,12 +36,32 @@ void drawOutline(platform::PixelPainter& painter, const PixelRect& cell, int thi
     painter.fill({cell.width - thickness, thickness, thickness, inner}, ink);
 }
 
-bool isBlock(CursorStyle style) {
-    return style == CursorStyle::blinkBlock || style == CursorStyle::steadyBlock;
+enum class Shape : std::uint8_t { outline, block, strip, bar };
+
+Shape shapeOf(const TerminalPicture::Caret& caret) {
+    if (!caret.hasFocus) return Shape::outline;
+    switch (caret.style) {
+    case CursorStyle::blinkBlock:
+    case CursorStyle::steadyBlock: return Shape::block;
+    case CursorStyle::blinkUnderline:
+    case CursorStyle::steadyUnderline: return Shape::strip;
+    case CursorStyle::blinkBar:
+    case CursorStyle::steadyBar: return Shape::bar;
+    }
+    return Shape::block;
 }
 
-bool isBar(CursorStyle style) {
-    return style == CursorStyle::blinkBar || style == CursorStyle::steadyBar;
+/// On a picture as large as the caret's cell.
+void draw(Shape shape, const CellPixels& cell, const Ink& ink, platform::Bitmap& picture) {
+    platform::PixelPainter painter(picture);
+    const PixelRect whole = painter.clip();
+    const int thickness = cell.pixels(2);
+    switch (shape) {
+    case Shape::outline: return drawOutline(painter, whole, cell.pixels(1.5), ink);
+    case Shape::block: return painter.fill(whole, ink);
+    case Shape::strip: return painter.fill({0, whole.height - thickness, whole.width, thickness}, ink);
+    case Shape::bar: return painter.fill({0, 0, thickness, whole.height}, ink);
+    }
 }
 
 } // namespace
@@ -54,7 +74,6 @@ std::optional<PaintedCaret> paintCaret(const TerminalSnapshot& snapshot, const T
     if (!row) return std::nullopt;
 
     const SnapshotRenderContext& context = *snapshot.renderContext;
-    painter.prepare(context);
     const CellPixels cell(context);
     PictureRow place(cursor->absoluteRow - snapshot.firstRow, row->line.renderMode(), cell,
                      int(context.cols) * cell.width);
@@ -66,18 +85,11 @@ std::optional<PaintedCaret> paintCaret(const TerminalSnapshot& snapshot, const T
     painter.textBuilder().buildLineSegments(*row, cursor->absoluteRow, context, line);
     const CaretColors colors = colorsOn(line, cursor->visualCol, context);
     const auto picture = std::make_shared<platform::Bitmap>(area.width, area.height);
-    platform::PixelPainter shape(*picture);
-    const Ink ink(colors.fill, platform::Blend::replace);
-    const int strip = cell.pixels(2);
-    if (!caret.hasFocus) {
-        drawOutline(shape, area, cell.pixels(1.5), ink);
-    } else if (isBar(caret.style)) {
-        shape.fill({0, 0, strip, area.height}, ink);
-    } else if (!isBlock(caret.style)) {
-        shape.fill({0, area.height - strip, area.width, strip}, ink);
-    } else {
-        shape.fill({0, 0, area.width, area.height}, ink);
+    const Shape shape = shapeOf(caret);
+    draw(shape, cell, Ink(colors.fill, platform::Blend::replace), *picture);
+    if (shape == Shape::block) {
         place.move(-area.x, -area.y);
+        painter.prepare(context);
         painter.paintCharacters(line, place, Ink(colors.text), *picture);
     }
     return PaintedCaret{area, picture};
