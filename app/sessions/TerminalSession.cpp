@@ -39,6 +39,10 @@ class TerminalSession::Delegate final : public cobaltine::LocalProcessTerminalVi
     void setTerminalTitle(cobaltine::LocalProcessTerminalView&, std::string_view title) override {
         session_.setTitle(std::string(title));
     }
+    void clipboardReadRequested(cobaltine::LocalProcessTerminalView&,
+                                const std::function<void(bool isAllowed)>& answer) override {
+        session_.askForClipboard(answer);
+    }
     void processTerminated(cobaltine::LocalProcessTerminalView&, std::optional<int> exitCode) override {
         session_.end(exitCode);
     }

@@ -65,7 +65,6 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
 
     /// A program wants to read the clipboard, and the user has yet to say whether it may.
     bool asksForClipboard() const { return clipboardAnswer_ != nullptr; }
-    void askForClipboard(std::function<void(bool isAllowed)> answer);
     void answerClipboard(bool isAllowed);
 
     /// When something was last typed.
@@ -85,6 +84,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     class Delegate;
 
     void launch();
+    void askForClipboard(std::function<void(bool isAllowed)> answer);
     void handleOutput();
     void noteSent(InputFilter::Sent sent);
     void checkPromptReturned();

@@ -122,7 +122,8 @@ TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
     open("a");
     open("b");
     std::optional<bool> answer;
-    sessions.sessions()[0]->askForClipboard([&](bool isAllowed) { answer = isAllowed; });
+    SSHTerminalView& view = sessions.sessions()[0]->view();
+    view.processDelegate()->clipboardReadRequested(view, [&](bool isAllowed) { answer = isAllowed; });
     EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
     button("a").click();
     EXPECT_FALSE(button("Разрешить").parentWidget()->isHidden());
