@@ -165,15 +165,15 @@ class CharacterBeforeCursor {
 
 const std::array<ScalarRow, 0x20000 / 64> scalarRows = [] {
     std::array<ScalarRow, 0x20000 / 64> rows;
-    for (char32_t scalar = 0; scalar < 0x20000; ++scalar) {
-        if (!isUnicodeScalar(scalar) || isRegionalIndicator(scalar) ||
-            !isOrdinary(graphemeProperties(scalar)))
-            continue;
-        const std::uint64_t bit = std::uint64_t{1} << (scalar & 63);
-        const int columns = UnicodeUtil::columns(UnicodeUtil::widthClass(scalar));
-        if (columns == 1) rows[scalar / 64].narrow |= bit;
-        if (columns == 2) rows[scalar / 64].wide |= bit;
+    for (char32_t scalar = 0; ScalarRow & row : rows) {
+        for (std::uint64_t bit = 1; bit != 0; bit <<= 1, ++scalar) {
+            if (!isOrdinary(graphemeProperties(scalar)) || isRegionalIndicator(scalar)) continue;
+            const UnicodeUtil::WidthClass width = UnicodeUtil::widthClass(scalar);
+            row.narrow |= width == UnicodeUtil::WidthClass::oneColumn ? bit : 0;
+            row.wide |= width == UnicodeUtil::WidthClass::twoColumns ? bit : 0;
+        }
     }
+    std::fill_n(rows.begin() + 0xD800 / 64, 0x800 / 64, ScalarRow{}); // surrogates are no text
     return rows;
 }();
 
