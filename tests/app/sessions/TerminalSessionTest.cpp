@@ -62,6 +62,12 @@ struct TerminalSessionTest : testing::Test {
         waitUntil([&] { return textOf(session).contains(text); });
         ASSERT_THAT(textOf(session), HasSubstr(text));
     }
+    /// A tab looks at its screen soon after output. Nobody types faster than that.
+    void letTabLook() const {
+        bool hasLooked = false;
+        mainQueue->at(platform::Clock::now() + std::chrono::milliseconds(50), [&] { hasLooked = true; });
+        waitUntil([&] { return hasLooked; });
+    }
     static void waitFor(const TerminalSession& session, Kind kind) {
         waitUntil([&] { return session.state().kind == kind; });
         ASSERT_EQ(session.state().kind, kind) << textOf(session);
@@ -134,7 +140,8 @@ TEST_F(TerminalSessionTest, typesTheSudoPasswordOnceForWhoCalledSudo) {
     waitForText(*session, "script then got <mine>\n\n$");
 
     session->view().send("sudo ls\r");
-    waitForText(*session, "sudo ls got <~stored>");
+    waitForText(*session, "sudo ls got <~stored>\nSorry, try again.\n[sudo]");
+    letTabLook();
     session->view().send("mine\r");
     waitForText(*session, "sudo ls then got <mine>\n\n$");
     session->view().send("sudo id\r");

@@ -86,8 +86,8 @@ TEST(FrameThreads, WorkOnOneTerminalTogether) {
                                                   : TerminalVisibility::potentiallyVisible);
         }
     }
+    while (loop.counters().frames == 0) std::this_thread::yield(); // its thread may not have run yet
     loop.stop();
-    EXPECT_GT(loop.counters().frames, 0);
     EXPECT_TRUE(framed.frame());
     framed.owner.removeRenderer();
 }

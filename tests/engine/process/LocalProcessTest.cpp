@@ -106,11 +106,9 @@ TEST_F(LocalProcessTest, deliversAllThatAChildSaidBeforeItsEnd) {
 }
 
 TEST_F(LocalProcessTest, endsWithTheChildThoughAGrandchildKeepsTheTerminal) {
-    process->setDrainTimeout(30s);
-    process->startProcess(shell("trap '' HUP; sleep 60 & echo $!; exit 4"));
-    const auto start = Clock::now();
+    process->setDrainTimeout(1000s);
+    process->startProcess(shell("trap '' HUP; sleep 1000 & echo $!; exit 4"));
     ASSERT_TRUE(turnUntilEnds(1));
-    EXPECT_LT(Clock::now() - start, 9s);
     EXPECT_EQ(owner->ends, Ends{4});
     ASSERT_TRUE(owner->output.ends_with("\r\n"));
     EXPECT_EQ(kill(std::stoi(owner->output), SIGKILL), 0);

@@ -123,15 +123,17 @@ TEST(TerminalIOPipeline, drainsWhatWasWrittenBeforeTheRequestWhateverItIsDoing) 
 
 TEST_F(TerminalIOPipelineTest, endsAtTheDeadlineOfADrainWhateverIsLeft) {
     std::atomic<bool> isBusy = false;
+    std::atomic<bool> isDraining = false;
     recorder->onBatch = [&] {
         isBusy = true;
-        std::this_thread::sleep_for(100ms);
+        while (!isDraining) std::this_thread::yield();
     };
     pipeline->start();
     terminal.write("first");
     while (!isBusy) std::this_thread::yield();
     terminal.write("second");
     pipeline->requestDrain(Clock::now());
+    isDraining = true;
     EXPECT_TRUE(pipeline->waitForThreads(Clock::now() + 5s));
     EXPECT_EQ(recorder->received, "first");
 }

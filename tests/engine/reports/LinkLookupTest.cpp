@@ -4,6 +4,8 @@
 #include "platform/Text.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
+#include <ctime>
+
 namespace cobaltine {
 namespace {
 
@@ -43,9 +45,9 @@ TEST(ImplicitLinks, areAddressesAndPaths) {
 TEST(ImplicitLinks, takeNoMinutesToFindInHostileText) {
     std::u16string text;
     while (text.size() < 200'000) text += u"http://";
-    const auto start = platform::Clock::now();
+    const std::clock_t start = std::clock(); // of this program's own work
     EXPECT_TRUE(findImplicitLinks(std::make_shared<const std::u16string>(text)).empty());
-    EXPECT_LT(platform::Clock::now() - start, 20s);
+    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
 }
 
 std::optional<LinkMatch> matchAt(Screen& screen, Position at) {

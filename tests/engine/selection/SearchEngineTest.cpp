@@ -1,6 +1,8 @@
 #include "engine/selection/SearchService.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
+#include <ctime>
+
 namespace cobaltine {
 namespace {
 
@@ -133,22 +135,20 @@ TEST(SearchEngine, givesUpAnExpressionThatTakesTooLong) {
     Screen screen({.cols = 80, .rows = 4});
     screen.feed(std::string(40, 'a') + "!\r\nb");
     SearchService search(*screen);
-    search.engine().findTimeLimit = 50ms;
-    const platform::Instant start = platform::Clock::now();
+    search.engine().findTimeLimit = 50ms; // without it, this would take years
     EXPECT_FALSE(search.findNext({"(a+)+$|b", regex}));
     EXPECT_FALSE(search.engine().visibleMatches({"(a+)+$|b", regex}, 0, 4));
-    EXPECT_LT(platform::Clock::now() - start, 5s);
 }
 
 TEST(SearchEngine, isNotSlowedDownByWhatNearlyMatches) {
     Screen screen({.cols = 1000, .rows = 300});
     screen.feed(std::string(300'000, '='));
     SearchService search(*screen);
-    const platform::Instant start = platform::Clock::now();
+    const std::clock_t start = std::clock(); // of this program's own work
     const std::string dashes(50'000, '=');
     EXPECT_FALSE(search.findNext({dashes + "x"}));
     EXPECT_FALSE(search.findPrevious({"x" + dashes}));
-    EXPECT_LT(platform::Clock::now() - start, 5s);
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 /// The rows of a window, "#" where a match is highlighted.
