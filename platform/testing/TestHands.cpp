@@ -59,6 +59,23 @@ void TestHands::giveFocus(xcb_window_t window) {
     xcb_flush(connection_);
 }
 
+void TestHands::close(xcb_window_t window) {
+    const auto atom = [&](std::string_view name) {
+        const auto reply = owned(xcb_intern_atom_reply(
+            connection_,
+            xcb_intern_atom(connection_, 0, static_cast<std::uint16_t>(name.size()), name.data()), nullptr));
+        return reply ? reply->atom : XCB_NONE;
+    };
+    xcb_client_message_event_t event{};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = window;
+    event.type = atom("WM_PROTOCOLS");
+    event.data.data32[0] = atom("WM_DELETE_WINDOW");
+    xcb_send_event(connection_, 0, window, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&event));
+    xcb_flush(connection_);
+}
+
 void TestHands::resize(xcb_window_t window, Size size) {
     const std::uint32_t values[] = {static_cast<std::uint32_t>(size.width),
                                     static_cast<std::uint32_t>(size.height)};

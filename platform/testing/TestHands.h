@@ -32,6 +32,8 @@ class TestHands {
     void resize(xcb_window_t window, Size size);
     void takeFocusAway() { giveFocus(XCB_NONE); }
     void giveFocus(xcb_window_t window);
+    /// As the button in the window's frame does.
+    void close(xcb_window_t window);
 
     /// 0xRRGGBB, on the screen.
     std::uint32_t pixel(std::int16_t x, std::int16_t y);

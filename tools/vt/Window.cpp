@@ -11,6 +11,7 @@
 #include <QTimer>
 #include <charconv>
 #include <cmath>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 
@@ -83,7 +84,7 @@ class Window final : public LocalProcessTerminalView {
     /// The program is hung up, and its end ends all.
     void closeEvent(QCloseEvent*) override {
         if (hasEnded_) return QCoreApplication::exit(exitStatus_);
-        terminate();
+        if (const pid_t program = process().shellPid(); program > 0) kill(program, SIGHUP);
         QTimer::singleShot(2000, [] { QCoreApplication::exit(1); });
     }
 

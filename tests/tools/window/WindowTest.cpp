@@ -140,6 +140,17 @@ TEST(Window, endsWithItsProgramAfterAllItsOutput) {
     EXPECT_EQ(killed.exitStatus(), 1);
 }
 
+TEST(Window, closingItHangsItsProgramUp) {
+    const TestDisplay display;
+    TestHands hands(display);
+    Window window(display, {},
+                  say + "trap '' TERM; trap 'exit 9' HUP; say ready; while :; do sleep 0.05; done");
+    ASSERT_EQ(window.said(), "ready");
+    hands.close(hands.window());
+    EXPECT_EQ(window.next("end")["exit"].toInt(), 9);
+    EXPECT_EQ(window.exitStatus(), 9);
+}
+
 TEST(Window, staysAndStartsItsProgramAgain) {
     const TestDisplay display;
     TestHands hands(display);
