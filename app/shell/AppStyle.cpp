@@ -120,7 +120,7 @@ void paintMenuItem(QPainter& painter, const QStyleOptionMenuItem& item) {
 
 QRegion roundedRegion(const QRect& place) {
     QPainterPath path;
-    path.addRoundedRect(place, size::radius - 1, size::radius - 1);
+    path.addRoundedRect(place, size::radius, size::radius);
     return QRegion(path.toFillPolygon().toPolygon());
 }
 

@@ -23,9 +23,11 @@ class About final : public Panel {
   public:
     About() : Panel(QStringLiteral("Tidewell"), 440) {
         const QString version = QString::fromUtf8(cobaltine::CobaltineBuildInfo::version);
-        for (const QString& line :
-             {tr("SSH-клиент с хранилищем серверов, ключей и сниппетов."), tr("Версия %1").arg(version)})
-            content().addWidget(new Label(line, TextSize::body, &ThemeColors::text2));
+        auto* text =
+            new Label(tr("SSH-клиент с хранилищем серверов, ключей и сниппетов. Версия %1").arg(version),
+                      TextSize::body, &ThemeColors::text2);
+        text->setWordWrap(true);
+        content().addWidget(text);
         content().addSpacing(20);
         setMain(tr("Готово"));
     }
@@ -185,6 +187,7 @@ void MainWindow::followStore() {
     if (phase_ == Phase::unlocked) {
         if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
         questions_->closeAll();
+        tools_.ui.setQuickConnect(false); // it knows all servers
         workspace_->keepFocus();
     }
     phase_ = phase;

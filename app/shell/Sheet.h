@@ -20,7 +20,6 @@ class Sheet : public QWidget {
     /// Where one starts typing.
     virtual QWidget* firstInput() const = 0;
 
-  protected:
     void close() {
         if (const auto tell = std::exchange(closed, nullptr)) tell();
     }

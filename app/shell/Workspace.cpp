@@ -69,18 +69,8 @@ void Workspace::followState() {
     UIState& ui = services_.ui;
     if (ui.page() != page_) showPage();
 
-    if (ui.quickConnect() && !findsServer_) {
-        findsServer_ = true;
-        const auto connect = [this](const HostEntry& host) {
-            services_.store.noteActivity();
-            services_.sessions.open(host);
-            services_.ui.setPage(UIState::Page::terminal);
-        };
-        panels_->open(std::make_unique<QuickConnect>(services_.store.visibleHosts(), connect), [this] {
-            findsServer_ = false;
-            services_.ui.setQuickConnect(false);
-        });
-    }
+    if (ui.quickConnect() && !quickConnect_) openQuickConnect();
+    if (!ui.quickConnect() && quickConnect_) quickConnect_->close();
     if (ui.editingSnippet() && !editsSnippet_) {
         editsSnippet_ = true;
         panels_->open(std::make_unique<SnippetEditor>(services_.store, *ui.editingSnippet()), [this] {
@@ -88,6 +78,20 @@ void Workspace::followState() {
             services_.ui.setEditingSnippet(std::nullopt);
         });
     }
+}
+
+void Workspace::openQuickConnect() {
+    const auto connect = [this](const HostEntry& host) {
+        services_.store.noteActivity();
+        services_.sessions.open(host);
+        services_.ui.setPage(UIState::Page::terminal);
+    };
+    auto sheet = std::make_unique<QuickConnect>(services_.store.visibleHosts(), connect);
+    quickConnect_ = sheet.get();
+    panels_->open(std::move(sheet), [this] {
+        quickConnect_.clear();
+        services_.ui.setQuickConnect(false);
+    });
 }
 
 /// Closing the last tab leads back to the servers.

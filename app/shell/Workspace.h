@@ -48,6 +48,7 @@ class Workspace final : public QWidget {
   private:
     bool isCovered() const { return !panels_->isEmpty(); }
     void followState();
+    void openQuickConnect();
     void followSessions();
     void showPage();
 
@@ -63,7 +64,7 @@ class Workspace final : public QWidget {
     QStackedWidget* pages_;
     UIState::Page page_ = UIState::Page::servers;
     bool hadSessions_ = false;
-    bool findsServer_ = false;
+    QPointer<Sheet> quickConnect_;
     bool editsSnippet_ = false;
     QPointer<QWidget> focus_;
     std::map<UIState::Page, QPointer<QWidget>> focusOfPage_;
