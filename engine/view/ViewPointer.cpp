@@ -84,17 +84,23 @@ void ViewPointer::released(QMouseEvent& event) {
     }
 }
 
-/// Most motions are nobody's business.
+/// Most motions are nobody's business, and must not wait for the terminal's lock.
 void ViewPointer::moved(const QMouseEvent& event) {
     const KeyModifiers modifiers = platform::keyModifiers(event.modifiers());
-    if (event.buttons() == Qt::NoButton && modifiers == modifiers_ && !isMotionWanted(modifiers)) {
+    const bool isFree = event.buttons() == Qt::NoButton;
+    const bool isPrograms = programHearsMotions();
+    if (isFree && !isPrograms && modifiers == modifiers_ && !links_->followsMotion(modifiers)) {
         at_ = event.scenePosition();
         return;
     }
     const PointerEvent motion = read(event);
     if (event.buttons().testFlag(Qt::LeftButton)) return press_.drag(motion);
     refreshPointer();
-    motion.button == PointerButton::none ? reports_.motion(motion) : void(reports_.drag(motion));
+    if (!isFree) {
+        reports_.drag(motion);
+    } else if (isPrograms) {
+        reports_.motion(motion);
+    }
 }
 
 void ViewPointer::turned(QWheelEvent& event) {
@@ -166,9 +172,8 @@ PointerPlace ViewPointer::place(QPointF inWindow) const {
 
 // ---- The pointer's shape
 
-bool ViewPointer::isMotionWanted(KeyModifiers modifiers) const {
-    const auto mode = parts_.delegate.mouseMode.withLock([](MouseMode current) { return current; });
-    return sendMotionEvent(mode) || links_->followsMotion(modifiers);
+bool ViewPointer::programHearsMotions() const {
+    return sendMotionEvent(parts_.delegate.mouseMode.withLock([](MouseMode mode) { return mode; }));
 }
 
 void ViewPointer::refreshPointer() {

@@ -57,7 +57,7 @@ class ViewPointer final : PointerHost {
 
     PointerPlace place(QPointF inWindow) const;
     PointerEvent read(const QMouseEvent& event);
-    bool isMotionWanted(platform::KeyModifiers modifiers) const;
+    bool programHearsMotions() const;
 
     TerminalView::Parts& parts_;
     const std::unique_ptr<LinkUnderPointer> links_ = std::make_unique<LinkUnderPointer>();
