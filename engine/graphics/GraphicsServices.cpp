@@ -1,5 +1,6 @@
 #include "engine/graphics/GraphicsServices.h"
 
+#include "engine/graphics/KittyClipboardProtocol.h"
 #include "engine/graphics/KittyGraphicsCommand.h"
 #include "engine/graphics/SixelDcsHandler.h"
 #include "engine/terminal/Terminal.h"
@@ -15,8 +16,13 @@ std::unique_ptr<DcsHandler> GraphicsServices::sixelHandler(Terminal& terminal) {
         terminal, SixelLimits{.maximumDimension = terminal.options().inlineImages.maximumPixelDimension});
 }
 
-void GraphicsServices::handleClipboard(Terminal&, Bytes) {}
-void GraphicsServices::resetClipboard(Terminal&) {}
+void GraphicsServices::handleClipboard(Terminal& terminal, Bytes payload) {
+    terminal.clipboard->handle(payload);
+}
+
+void GraphicsServices::resetClipboard(Terminal& terminal) {
+    terminal.clipboard->reset();
+}
 
 void GraphicsServices::clearAll(Terminal& terminal) {
     KittyGraphicsState& kitty = terminal.graphics->kitty;

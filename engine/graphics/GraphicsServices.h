@@ -13,8 +13,7 @@ namespace cobaltine {
 
 class Terminal;
 
-/// What a terminal asks of its images and of the kitty clipboard. There is no clipboard yet: its calls do
-/// nothing.
+/// What a terminal asks of its images and of the kitty clipboard.
 struct GraphicsServices {
     /// An APC string without its "G".
     static void handleCommand(Terminal& terminal, Bytes command);

@@ -3,7 +3,11 @@
 #include "platform/OptionSet.h"
 
 #include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -27,9 +31,12 @@ using KittyClipboardCapabilities = platform::OptionSet<KittyClipboardCapability>
 
 struct KittyClipboardRepresentation {
     std::string mimeType;
-    std::vector<std::uint8_t> data;
+    /// Never null. All names of one content share its bytes.
+    std::shared_ptr<const std::vector<std::uint8_t>> data;
 
-    bool operator==(const KittyClipboardRepresentation&) const = default;
+    bool operator==(const KittyClipboardRepresentation& other) const {
+        return mimeType == other.mimeType && *data == *other.data;
+    }
 };
 
 struct KittyClipboardAlias {
@@ -42,6 +49,9 @@ struct KittyClipboardAlias {
 struct KittyClipboardWriteContent {
     std::vector<KittyClipboardRepresentation> representations;
     std::vector<KittyClipboardAlias> aliases;
+
+    /// Each alias as a representation of its own, for clipboards that know none. They share their bytes.
+    std::vector<KittyClipboardRepresentation> flattened() const;
 
     bool operator==(const KittyClipboardWriteContent&) const = default;
 };
@@ -64,6 +74,29 @@ struct KittyClipboardPermissionRequest {
 struct KittyClipboardPermissionResult {
     bool allowed = false;
     bool rememberPassword = false; ///< the same password needs no question next time
+};
+
+/// What lies on a clipboard at the moment of a paste.
+struct TerminalClipboardSnapshot {
+    KittyClipboardLocation location = KittyClipboardLocation::standard;
+    std::vector<std::string> mimeTypes;
+    std::uint64_t identity = 0;         ///< for the host alone
+    std::optional<double> expiresAfter; ///< in seconds
+    /// Returns whether the completion will be called.
+    std::function<bool(std::string_view mimeType, std::function<void(KittyClipboardReadResult)> completion)>
+        read;
+};
+
+struct TerminalPasteRequest {
+    std::optional<std::string> text;
+    std::optional<TerminalClipboardSnapshot> snapshot;
+};
+
+enum class TerminalPasteResult {
+    eventSent, ///< the program was told what it can read
+    textSent,
+    rejected, ///< the text isn't safe to paste
+    failed,   ///< there was nothing to send
 };
 
 } // namespace cobaltine

@@ -1,5 +1,6 @@
 #include "engine/reports/PromptClicks.h"
 
+#include "engine/graphics/KittyClipboardProtocol.h"
 #include "engine/process/EscapeSequences.h"
 #include "engine/reports/Payload.h"
 #include "engine/terminal/Terminal.h"
@@ -178,6 +179,7 @@ bool isPlainClick(const SemanticPromptPointerSnapshot& snapshot) {
 } // namespace
 
 void registerUserInput(Terminal& terminal, Bytes bytes) {
+    terminal.clipboard->userActed();
     SemanticInputState& input = terminal.buffer().semantics.input;
     if (terminal.submissionScanner.scan(bytes) && input == SemanticInputState::armed)
         input = SemanticInputState::submitted;

@@ -1,6 +1,7 @@
 #include "engine/terminal/Modes.h"
 
 #include "engine/graphics/GraphicsServices.h"
+#include "engine/graphics/KittyClipboardProtocol.h"
 #include "engine/terminal/BidiControls.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/Dispatch.h"
@@ -208,15 +209,13 @@ Report reportImplicitBidi(Terminal& terminal) {
     return stateOf(terminal.bidi.supportMode == BidiSupportMode::implicit);
 }
 
+void setPasteEvents(Terminal& terminal, bool on) {
+    if (on) terminal.clipboard->refreshCapabilities();
+    terminal.modes.kittyPasteEvents = on;
+}
 /// Known only where the clipboard can be read and written.
 Report reportPasteEvents(Terminal& terminal) {
-    const KittyClipboardPolicy needed{KittyClipboardAccess::read, KittyClipboardAccess::write};
-    if (!terminal.delegate() || !terminal.options().kittyClipboardPolicy.contains(needed))
-        return Report::notRecognized;
-    const KittyClipboardCapabilities standard{KittyClipboardCapability::standardRead,
-                                              KittyClipboardCapability::standardWrite};
-    if (!terminal.delegate()->kittyClipboardCapabilities(terminal).contains(standard))
-        return Report::notRecognized;
+    if (!terminal.clipboard->supportsPasteEvents()) return Report::notRecognized;
     return stateOf(terminal.modes.kittyPasteEvents);
 }
 
@@ -309,7 +308,7 @@ constexpr Mode privateModes[] = {
     {2048, setSizeReports, report<&Modes::inBandSizeReports>, off},
     {2500, setBoxMirroring, reportBoxMirroring, optionalBoxMirroring},
     {2501, setAutodetection, reportAutodetection, optionalAutodetection},
-    {5522, set<&Modes::kittyPasteEvents>, reportPasteEvents, off},
+    {5522, setPasteEvents, reportPasteEvents, off},
 };
 static_assert(std::ranges::is_sorted(privateModes, {}, &Mode::number));
 

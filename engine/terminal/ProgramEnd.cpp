@@ -1,3 +1,4 @@
+#include "engine/graphics/KittyClipboardProtocol.h"
 #include "engine/graphics/TerminalGraphics.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/BidiControls.h"
@@ -18,6 +19,7 @@ void Terminal::leaveAlternateScreen() {
 
 void Terminal::programEnded() {
     graphics->programEnded();
+    clipboard->reset();
     endSynchronizedOutput();
     parser_ = EscapeSequenceParser(options_.maximumOscBytes); // in the middle of a sequence, perhaps
     leaveAlternateScreen();

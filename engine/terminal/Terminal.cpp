@@ -1,6 +1,7 @@
 #include "engine/terminal/Terminal.h"
 
 #include "engine/graphics/GraphicsServices.h"
+#include "engine/graphics/KittyClipboardProtocol.h"
 #include "engine/graphics/TerminalGraphics.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/BidiControls.h"
@@ -16,6 +17,7 @@ Terminal::Terminal(TerminalDelegate* delegate, TerminalOptions options)
     : bidi(options.initialBidiState),
       bidiArrowKeySwap(options.initialBidiArrowKeySwap),
       graphics(std::make_unique<TerminalGraphics>()),
+      clipboard(std::make_unique<KittyClipboardProtocol>(*this)),
       delegate_(delegate),
       options_(std::move(options)),
       defaultCursorStyle_(options_.cursorStyle),
@@ -150,6 +152,10 @@ std::optional<Position> Terminal::updatePressure(std::int64_t stage, float press
 void Terminal::sendResponse(std::string_view bytes) {
     if (delegate_)
         delegate_->send(*this, {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()});
+}
+
+TerminalPasteResult Terminal::paste(const TerminalPasteRequest& request, bool allowUnsafe) {
+    return clipboard->paste(request, allowUnsafe);
 }
 
 void Terminal::sendCsi(std::string_view rest) {

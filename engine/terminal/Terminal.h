@@ -35,6 +35,7 @@
 
 namespace cobaltine {
 
+class KittyClipboardProtocol;
 class TerminalGraphics;
 
 /// One emulated terminal: the bytes of a program go in, a screen comes out, and answers leave through the
@@ -83,6 +84,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void sendApc(std::string_view text);
     void sendResponse(std::string_view bytes);
 
+    /// Sends what the user pastes, or tells a program that reads clipboards by itself what there is.
+    TerminalPasteResult paste(const TerminalPasteRequest& request, bool allowUnsafe);
     void setTerminalFocus(bool focused);
     void sendFocusReport();
     void setTerminalVisibility(TerminalVisibility visibility);
@@ -247,6 +250,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     SubmissionScanner submissionScanner;
     TerminalProgramStatusStore programStatus;
     const std::unique_ptr<TerminalGraphics> graphics; ///< the pictures that programs sent
+    const std::unique_ptr<KittyClipboardProtocol> clipboard;
     bool silentLog = true;
 
   protected:
