@@ -84,6 +84,7 @@ ScaledPictures::Picture ScaledPictures::scaled(const Request& request) {
 /// For a good while, so that it isn't done for each picture.
 void ScaledPictures::makeRoom() {
     std::vector<std::uint64_t> uses;
+    uses.reserve(entries_.size());
     for (const auto& [key, entry] : entries_) uses.push_back(entry.lastUse);
     const auto middle = uses.begin() + std::ssize(uses) / 2;
     std::ranges::nth_element(uses, middle);
