@@ -75,7 +75,7 @@ void LocalProcessTerminalView::setProcessDelegate(LocalProcessTerminalViewDelega
 
 void LocalProcessTerminalView::startProcess(const LocalProcess::Program& program) {
     adapter_->size.withLock([size = windowSize()](winsize& current) { current = size; });
-    parts().acceptsProgressReports = true;
+    setAcceptsProgressReports(true);
     process_->startProcess(program);
 }
 void LocalProcessTerminalView::terminate() {
@@ -134,7 +134,8 @@ void LocalProcessTerminalView::processTerminated(std::optional<int> exitCode) {
         terminal.programEnded();
     });
     parts().frames.request();
-    parts().acceptsProgressReports = false;
+    setAcceptsProgressReports(false);
+    endProgressReport();
     if (processDelegate_) processDelegate_->processTerminated(*this, exitCode);
 }
 

@@ -50,6 +50,7 @@ TerminalRenderOwner& TerminalView::renderOwner() const {
     return *parts_->renderOwner;
 }
 
+
 // ---- Input and output
 
 static Bytes bytesOf(std::string_view text) {
@@ -167,7 +168,7 @@ void TerminalView::setLineSpacing(double spacing) {
 }
 QSizeF TerminalView::sizeFor(std::int64_t cols, std::int64_t rows) const {
     const platform::Size size = parts_->size.geometry().sizeFor({.cols = cols, .rows = rows});
-    return {size.width, size.height};
+    return {size.width + parts_->scroller.reservedWidth(), size.height};
 }
 
 platform::Desktop& TerminalView::desktop() {
@@ -190,6 +191,8 @@ bool TerminalView::event(QEvent* event) {
         event->accept();
         return true;
     }
+    case QEvent::PaletteChange:
+    case QEvent::StyleChange: parts_->updateMovement(); break;
     case QEvent::ScreenChangeInternal: parts_->size.checkScale(); break;
     default: break;
     }
@@ -233,6 +236,8 @@ void TerminalView::paintEvent(QPaintEvent* event) {
     parts_->frames.paintEvent(*event);
 }
 void TerminalView::resizeEvent(QResizeEvent* event) {
+    parts_->scroller.viewResized();
+    parts_->progress.timePassed();
     parts_->size.resized(event->size());
 }
 void TerminalView::showEvent(QShowEvent*) {

@@ -15,6 +15,7 @@
 
 #include <QWidget>
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -25,6 +26,9 @@
 
 namespace cobaltine {
 
+enum class ScrollerStyle : std::uint8_t { legacy, overlay };
+
+struct AppearanceSettings;
 struct PointerSettings;
 class SearchService;
 class SelectionService;
@@ -93,6 +97,10 @@ class TerminalView : public QWidget {
 
     /// From 0, the oldest line, to 1, the live screen.
     double scrollPosition() const;
+    void scrollToPosition(double position);
+    /// How much of the text is in view; never less than a hundredth.
+    double scrollThumbsize() const;
+    bool canScroll() const;
     enum class Notify : std::uint8_t { no, yes };
     void scrollTo(std::int64_t row, Notify accessibility = Notify::yes);
     void scrollUp(std::int64_t lines);
@@ -102,6 +110,9 @@ class TerminalView : public QWidget {
     void pageDown();
     /// Comes back to the live screen when the caret isn't seen.
     void ensureCaretIsVisible();
+    /// The legacy look takes some room from the text, the overlay look is there only while the text moves.
+    ScrollerStyle scrollerStyle() const;
+    void setScrollerStyle(ScrollerStyle style);
 
     // ---- What a host asks
 
@@ -128,6 +139,28 @@ class TerminalView : public QWidget {
     void setCaretColor(const platform::Color& color);
     std::optional<platform::Color> caretTextColor() const;
     void setCaretTextColor(const std::optional<platform::Color>& color);
+    const AppearanceSettings& appearanceSettings() const;
+    void setAppearanceSettings(const AppearanceSettings& settings);
+
+    // ---- Progress and bell
+
+    /// What the bar along the upper edge shows.
+    const std::optional<ProgressReport>& currentProgressReport() const;
+    void endProgressReport();
+    bool acceptsProgressReports() const;
+    void setAcceptsProgressReports(bool on);
+    /// How long a report is shown without another one; none for ever.
+    std::optional<std::chrono::duration<double>> progressReportTimeout() const;
+    void setProgressReportTimeout(std::optional<std::chrono::duration<double>> timeout);
+    /// None: the desktop's accent. Pauses and errors have colours of their own.
+    std::optional<platform::Color> progressBarColor() const;
+    void setProgressBarColor(const std::optional<platform::Color>& color);
+
+    BellStyle bellStyle() const;
+    void setBellStyle(BellStyle style);
+    /// The view itself never makes a sound.
+    void playDefaultBell();
+    void flashVisualBell();
 
     // ---- Font and size
 

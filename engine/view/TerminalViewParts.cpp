@@ -89,9 +89,19 @@ bool TerminalView::Parts::shutDown() {
     if (shutdown == Shutdown::stopped) return true;
     shutdown = Shutdown::stopping;
     pointer.shutDown();
+    progress.end();
+    scroller.rest();
+    blink.update();
     frames.shutDown();
     shutdown = Shutdown::stopped;
     return true;
+}
+
+void TerminalView::Parts::updateMovement() {
+    if (!isActive()) return;
+    scroller.timePassed();
+    progress.timePassed();
+    blink.update();
 }
 
 // ---- What the user types
@@ -110,9 +120,7 @@ void TerminalView::Parts::takeInput(Bytes bytes) {
 void TerminalView::Parts::terminalEvent(TerminalEvent event) {
     switch (event) {
     case TerminalEvent::bufferActivated: return frames.requestScroller();
-    case TerminalEvent::bell:
-        if (owner) owner->bell(view, BellStyle::sound);
-        return;
+    case TerminalEvent::bell: return bell.ring();
     case TerminalEvent::programStatusChanged:
         if (owner)
             owner->programStatusChanged(
@@ -126,10 +134,6 @@ void TerminalView::Parts::terminalEvent(TerminalEvent event) {
 void TerminalView::Parts::gridChanged(FrameTerminalSize grid) {
     if (owner) owner->sizeChanged(view, grid.cols, grid.rows);
     frames.requestScroller();
-}
-
-void TerminalView::Parts::progressReported(const ProgressReport& report) {
-    if (acceptsProgressReports && isActive() && owner) owner->progressReport(view, report);
 }
 
 } // namespace cobaltine

@@ -2,7 +2,10 @@
 
 #include "engine/model/Profiling.h"
 #include "engine/terminal/Terminal.h"
+#include "engine/view/AppearanceSettings.h"
 #include "engine/view/TerminalView.h"
+#include "engine/view/TextBlink.h"
+#include "engine/view/ViewBell.h"
 #include "engine/view/ViewCalls.h"
 #include "engine/view/ViewClipboard.h"
 #include "engine/view/ViewColors.h"
@@ -12,6 +15,8 @@
 #include "engine/view/ViewKeyboard.h"
 #include "engine/view/ViewOutput.h"
 #include "engine/view/ViewPointer.h"
+#include "engine/view/ViewProgress.h"
+#include "engine/view/ViewScroller.h"
 #include "engine/view/ViewSize.h"
 #include "engine/view/ViewTerminalDelegate.h"
 #include "platform/qt/Desktop.h"
@@ -45,10 +50,15 @@ struct TerminalView::Parts {
     const std::shared_ptr<ViewOutput> output;
     ViewTerminalDelegate delegate;
 
+    AppearanceSettings appearance;
     ViewColors colors{*this};
     ViewClipboard clipboard{*this};
     ViewFrames frames;
     ViewSize size;
+    ViewScroller scroller{*this};
+    TextBlink blink{*this};
+    ViewProgress progress{*this};
+    ViewBell bell{*this};
     ViewFocus focus;
     ViewKeyboard keyboard;
     ViewInput input;
@@ -69,7 +79,6 @@ struct TerminalView::Parts {
     /// Whoever takes the input registers it; otherwise it is done before the owner hears of it.
     bool ownerRegistersInput = false;
     bool userScrolling = false;
-    bool acceptsProgressReports = true;
 
     /// Runs a short piece of work on the terminal, with its lock. Never inside another one.
     template <std::invocable<Terminal&> Body>
@@ -80,10 +89,12 @@ struct TerminalView::Parts {
         return body(*terminal);
     }
 
+    /// The desktop's look has changed, or whether the view is seen: other things may move now.
+    void updateMovement();
+
     // What the terminal tells, on the main thread.
     void terminalEvent(TerminalEvent event);
     void gridChanged(FrameTerminalSize grid);
-    void progressReported(const ProgressReport& report);
 
   private:
     void makeTerminal(TerminalOptions options);

@@ -5,6 +5,25 @@
 
 namespace cobaltine {
 
+void AppearanceSettings::fill(FrameViewState& view) const {
+    view.translucentCellBackgrounds = translucentCellBackgrounds;
+    view.useBrightColors = useBrightColors;
+    view.collapseBrightColorsToBase = collapseBrightColorsToBase;
+    view.minimumContrastRatio = minimumContrastRatio;
+    view.bidiHostPolicy = bidiHostPolicy;
+    view.customBlockGlyphs = customBlockGlyphs;
+    view.antiAliasCustomBlockGlyphs = antiAliasCustomBlockGlyphs;
+    view.glyphFallbackProvider = glyphFallbackProvider;
+    view.highlightsAllSearchMatches = highlightsAllSearchMatches;
+    FrameAppearance& colors = view.appearance;
+    colors.selectedTextBackgroundColor = selectedTextBackgroundColor;
+    colors.selectedTextForegroundColor = selectedTextForegroundColor;
+    colors.searchMatchBackgroundColor = searchMatchBackgroundColor;
+    colors.searchMatchForegroundColor = searchMatchForegroundColor;
+    colors.linkColor = linkColor;
+    colors.linkUnderlineColor = linkUnderlineColor;
+}
+
 platform::Color TerminalView::nativeForegroundColor() const {
     return parts_->colors.foreground();
 }
@@ -38,6 +57,56 @@ std::optional<platform::Color> TerminalView::caretTextColor() const {
 }
 void TerminalView::setCaretTextColor(const std::optional<platform::Color>& color) {
     parts_->colors.setCaretText(color);
+}
+
+const AppearanceSettings& TerminalView::appearanceSettings() const {
+    return parts_->appearance;
+}
+void TerminalView::setAppearanceSettings(const AppearanceSettings& settings) {
+    if (settings == parts_->appearance) return;
+    parts_->appearance = settings;
+    settings.fill(parts_->frames.look);
+    parts_->frames.request();
+}
+
+// ---- Progress and bell
+
+const std::optional<ProgressReport>& TerminalView::currentProgressReport() const {
+    return parts_->progress.current();
+}
+void TerminalView::endProgressReport() {
+    parts_->progress.end();
+}
+bool TerminalView::acceptsProgressReports() const {
+    return parts_->progress.isAccepted;
+}
+void TerminalView::setAcceptsProgressReports(bool on) {
+    parts_->progress.isAccepted = on;
+}
+std::optional<std::chrono::duration<double>> TerminalView::progressReportTimeout() const {
+    return parts_->progress.timeout();
+}
+void TerminalView::setProgressReportTimeout(std::optional<std::chrono::duration<double>> timeout) {
+    parts_->progress.setTimeout(timeout);
+}
+std::optional<platform::Color> TerminalView::progressBarColor() const {
+    return parts_->progress.tint();
+}
+void TerminalView::setProgressBarColor(const std::optional<platform::Color>& color) {
+    parts_->progress.setTint(color);
+}
+
+BellStyle TerminalView::bellStyle() const {
+    return parts_->bell.policy.style();
+}
+void TerminalView::setBellStyle(BellStyle style) {
+    parts_->bell.policy.setStyle(style);
+}
+void TerminalView::playDefaultBell() {
+    parts_->desktop.beep();
+}
+void TerminalView::flashVisualBell() {
+    parts_->bell.flash();
 }
 
 } // namespace cobaltine

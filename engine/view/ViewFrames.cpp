@@ -19,6 +19,7 @@ ViewFrames::ViewFrames(TerminalView::Parts& parts)
     driver_.setOnVisibilityChanged([this](bool isVisible) {
         parts_.renderOwner->setVisibility(isVisible ? TerminalVisibility::potentiallyVisible
                                                     : TerminalVisibility::notVisible);
+        parts_.updateMovement();
     });
     driver_.attach(window_);
 }
@@ -109,6 +110,7 @@ LockedVoidCallback& ViewFrames::presented() {
 
 void ViewFrames::hidden() {
     caret.rest();
+    parts_.scroller.rest();
     picture.discard();
 }
 
@@ -120,6 +122,8 @@ void ViewFrames::apply(const MainFrameEffects& effects) {
                            [this] { request(); });
     if (parts_.owner && effects.rangeChanged)
         parts_.owner->rangeChanged(parts_.view, effects.rangeChanged->start, effects.rangeChanged->end);
+    parts_.blink.apply(!effects.blinkRows.empty());
+    if (effects.scroller) parts_.scroller.apply(*effects.scroller);
     if (!scrolled->exchange(false)) return;
     requestScroller();
     if (parts_.owner) parts_.owner->scrolled(parts_.view, effects.scrollPosition);

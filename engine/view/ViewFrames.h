@@ -35,6 +35,8 @@ class ViewFrames {
     /// Called after each painting, of all views.
     static LockedVoidCallback& presented();
     FrameDriver& driver() { return driver_; }
+    /// Not while its window is minimized, for example.
+    bool isSeen() const { return window_->isVisible(); }
 
     /// Set by the terminal, on any thread.
     const std::shared_ptr<std::atomic<bool>> scrolled = std::make_shared<std::atomic<bool>>(false);

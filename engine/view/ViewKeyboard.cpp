@@ -13,6 +13,7 @@ void ViewKeyboard::keyEvent(const QKeyEvent& event) {
     const std::optional<KeyEvent> key = reader_.read(event);
     if (!key) return;
     const bool isPress = key->type == KeyEvent::Type::down;
+    if (isPress && scrollsPage(event)) return;
     // Whoever gets the key may run a dialog, in which further keys come.
     const std::optional<Current> outer = std::exchange(
         current_,
@@ -37,6 +38,17 @@ bool ViewKeyboard::claims(const QKeyEvent& event) const {
     if (!settings.shouldSendCommandKeyToTerminal || readFacts(false).modes.kittyFlags.isEmpty()) return false;
     const std::optional<KeyEvent> key = platform::KeyReader(reader_).read(event);
     return key && settings.shouldSendCommandKeyToTerminal(*key);
+}
+
+/// With Shift the page keys are the view's, whatever the shell has switched on.
+bool ViewKeyboard::scrollsPage(const QKeyEvent& event) const {
+    const bool isUp = event.key() == Qt::Key_PageUp;
+    if ((!isUp && event.key() != Qt::Key_PageDown) || event.modifiers() != Qt::ShiftModifier) return false;
+    if (parts_.locked("scrollsPage",
+                      [](const Terminal& terminal) { return terminal.isCurrentBufferAlternate(); }))
+        return false;
+    isUp ? parts_.view.pageUp() : parts_.view.pageDown();
+    return true;
 }
 
 void ViewKeyboard::releaseAll() {

@@ -33,6 +33,7 @@ class ViewKeyboard final : TerminalKeyboardHost {
         bool mayAskForSwappedArrows = false; ///< in a row that reads from right to left
     };
     Facts readFacts(bool isPress) const;
+    bool scrollsPage(const QKeyEvent& event) const;
     void send(std::string_view bytes, std::optional<TerminalKeyEvent> event = {});
 
     TerminalKeyboardModes keyboardModes() const override;

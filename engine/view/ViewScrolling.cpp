@@ -1,5 +1,6 @@
 #include "engine/process/EscapeSequences.h"
 #include "engine/view/TerminalViewParts.h"
+#include "platform/PixelGrid.h"
 
 #include <algorithm>
 
@@ -24,6 +25,32 @@ double TerminalView::scrollPosition() const {
     });
 }
 
+double TerminalView::scrollThumbsize() const {
+    return parts_->locked("scrollThumbsize", [](const Terminal& terminal) {
+        constexpr double smallest = 0.01;
+        if (terminal.isCurrentBufferAlternate()) return 0.0;
+        const Buffer& buffer = terminal.buffer();
+        return std::max(static_cast<double>(buffer.rows()) / static_cast<double>(buffer.lines().count()),
+                        smallest);
+    });
+}
+
+bool TerminalView::canScroll() const {
+    return parts_->locked("canScroll", [](const Terminal& terminal) {
+        return !terminal.isCurrentBufferAlternate() && terminal.buffer().hasScrollback() &&
+               lastTopRow(terminal.buffer()) > 0;
+    });
+}
+
+/// The position that a row gives leads back to that row.
+void TerminalView::scrollToPosition(double position) {
+    const double part = position > 0 ? std::min(position, 1.0) : 0;
+    scrollTo(parts_->locked("scroll(toPosition:)", [&](const Terminal& terminal) {
+        return static_cast<std::int64_t>(
+            platform::steadied(part * static_cast<double>(lastTopRow(terminal.buffer()))));
+    }));
+}
+
 void TerminalView::scrollTo(std::int64_t row, Notify accessibility) {
     const bool hasMoved = parts_->locked("scrollTo(row:notifyAccessibility:)", [&](Terminal& terminal) {
         Buffer& buffer = terminal.buffer();
@@ -42,18 +69,25 @@ void TerminalView::scrollTo(std::int64_t row, Notify accessibility) {
     parts_->frames.request();
     if (parts_->owner) parts_->owner->scrolled(*this, scrollPosition());
     parts_->frames.requestScroller();
+    parts_->scroller.viewMoved();
+}
+
+/// Any number may come from a host.
+static std::int64_t checkedLines(const Buffer& buffer, std::int64_t lines) {
+    return std::clamp(lines, -buffer.lines().count(), buffer.lines().count());
 }
 
 void TerminalView::scrollUp(std::int64_t lines) {
     scrollTo(parts_->locked("scrollUp(lines:)", [&](const Terminal& terminal) {
-        return std::max<std::int64_t>(0, terminal.buffer().yDisp() - lines);
+        const Buffer& buffer = terminal.buffer();
+        return buffer.yDisp() - checkedLines(buffer, lines);
     }));
 }
 
 void TerminalView::scrollDown(std::int64_t lines) {
     scrollTo(parts_->locked("scrollDown(lines:)", [&](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
-        return buffer.yDisp() + std::min(lines, lastTopRow(buffer) - buffer.yDisp());
+        return buffer.yDisp() + checkedLines(buffer, lines);
     }));
 }
 
@@ -84,6 +118,13 @@ void TerminalView::ensureCaretIsVisible() {
         return isVisible || terminal.synchronizedOutput.active ? std::nullopt : std::optional(buffer.yBase());
     });
     if (row) scrollTo(*row);
+}
+
+ScrollerStyle TerminalView::scrollerStyle() const {
+    return parts_->scroller.style();
+}
+void TerminalView::setScrollerStyle(ScrollerStyle style) {
+    parts_->scroller.setStyle(style);
 }
 
 } // namespace cobaltine

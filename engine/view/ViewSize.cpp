@@ -14,7 +14,8 @@ constexpr platform::Duration dragPause = std::chrono::milliseconds(150);
 } // namespace
 
 platform::Size ViewSize::effective(QSize size) const {
-    return {.width = static_cast<double>(size.width()), .height = static_cast<double>(size.height())};
+    const int width = std::max(0, size.width() - parts_.scroller.reservedWidth());
+    return {.width = static_cast<double>(width), .height = static_cast<double>(size.height())};
 }
 
 void ViewSize::setLineSpacing(double spacing) {

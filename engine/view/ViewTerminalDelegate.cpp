@@ -157,7 +157,7 @@ void ViewTerminalDelegate::notify(Terminal&, std::string_view title, std::string
 }
 
 void ViewTerminalDelegate::progressReport(Terminal&, const ProgressReport& report) {
-    calls_.post(Kind::progress, 0, [report](TerminalView& view) { view.parts().progressReported(report); });
+    calls_.post(Kind::progress, 0, [report](TerminalView& view) { view.parts().progress.report(report); });
 }
 
 void ViewTerminalDelegate::programStatusChanged(Terminal&, std::span<const TerminalProgramStatus> records) {

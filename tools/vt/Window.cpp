@@ -4,6 +4,7 @@
 #include "tools/vt/Listening.h"
 #include "tools/vt/Options.h"
 #include "tools/vt/Program.h"
+#include "tools/vt/WindowSettings.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -27,6 +28,8 @@ struct WindowOptions {
     double points = 13;
     bool printsEvents = false;
     bool stays = false;
+    bool allowsClipboard = false;
+    std::vector<std::string_view> properties;
     LocalProcess::Program program;
 };
 
@@ -35,6 +38,8 @@ class Window final : public LocalProcessTerminalView {
   public:
     explicit Window(const WindowOptions& options)
         : LocalProcessTerminalView(viewOptions(options)), options_(options) {
+        for (const std::string_view assignment : options.properties) setViewProperty(*this, assignment);
+        if (backgroundOpacity() < 1) setAttribute(Qt::WA_TranslucentBackground);
         const GridSize grid = options.screen.size;
         const QSizeF size = sizeFor(grid.cols, grid.rows);
         resize(static_cast<int>(std::ceil(size.width())), static_cast<int>(std::ceil(size.height())));
@@ -52,6 +57,8 @@ class Window final : public LocalProcessTerminalView {
         hasEnded_ = true;
         if (!options_.stays || !isVisible()) QCoreApplication::exit(exitStatus_);
     }
+
+    bool allowsClipboard() const { return options_.allowsClipboard; }
 
     void print(const QJsonObject& event) const {
         if (!options_.printsEvents) return;
@@ -117,6 +124,10 @@ class Owner final : public LocalProcessTerminalViewDelegate {
         window_.print({{"event", "bell"}, {"style", styles[static_cast<std::size_t>(style)]}});
         LocalProcessTerminalViewDelegate::bellRang(source, style);
     }
+    void clipboardReadRequested(LocalProcessTerminalView&, const std::function<void(bool)>& answer) override {
+        window_.print({{"event", "clipboardQuestion"}});
+        answer(window_.allowsClipboard());
+    }
     void programStatusChanged(LocalProcessTerminalView&,
                               std::span<const TerminalProgramStatus> records) override {
         window_.print(statusEvent(records));
@@ -148,6 +159,12 @@ double pointSize(std::string_view text) {
     return size;
 }
 
+bool allows(std::string_view answer) {
+    if (answer != "allow" && answer != "deny")
+        throw BadArguments("the answer for the clipboard is 'allow' or 'deny'");
+    return answer == "allow";
+}
+
 int run(Arguments arguments) {
     WindowOptions options;
     OptionReader reader(arguments);
@@ -160,6 +177,10 @@ int run(Arguments arguments) {
             options.font = reader.value();
         } else if (*name == "--points") {
             options.points = pointSize(reader.value());
+        } else if (*name == "--set") {
+            options.properties.push_back(reader.value());
+        } else if (*name == "--clipboard") {
+            options.allowsClipboard = allows(reader.value());
         } else if (*name == "--events") {
             options.printsEvents = true;
         } else if (*name == "--stay") {
@@ -186,8 +207,8 @@ int run(Arguments arguments) {
 } // namespace
 
 const Command window{"window",
-                     "[--size COLSxROWS] [--scrollback N] [--font NAME] [--points P] [--events] [--stay] "
-                     "[-- PROGRAM ARG...]",
+                     "[--size COLSxROWS] [--scrollback N] [--font NAME] [--points P] [--set NAME=VALUE]... "
+                     "[--clipboard allow|deny] [--events] [--stay] [-- PROGRAM ARG...]",
                      run};
 
 } // namespace vt

@@ -1,0 +1,105 @@
+#include "engine/view/ViewProgress.h"
+
+#include "engine/view/PaletteColor.h"
+#include "engine/view/TerminalViewParts.h"
+#include "platform/PixelGrid.h"
+#include "platform/canvas/PixelPainter.h"
+
+namespace cobaltine {
+
+namespace {
+
+constexpr double height = 3;
+constexpr double trackOpacity = 0.3;
+constexpr platform::Duration step = std::chrono::milliseconds(16);
+constexpr std::chrono::duration<double> longestWait = std::chrono::hours(1);
+
+constexpr platform::Color orange{.red = 1, .green = 149 / 255.0, .blue = 0};
+constexpr platform::Color red{.red = 1, .green = 59 / 255.0, .blue = 48 / 255.0};
+
+} // namespace
+
+ViewProgress::ViewProgress(TerminalView::Parts& parts) : parts_(parts), timer_(&parts.view) {
+    timer_.setSingleShot(true);
+    QObject::connect(&timer_, &QTimer::timeout, [this] { timePassed(); });
+}
+
+void ViewProgress::setTimeout(const Timeout& timeout) {
+    timeout_ = timeout;
+    reportedAt_ = parts_.desktop.uptime();
+    timePassed();
+}
+
+void ViewProgress::setTint(const std::optional<platform::Color>& tint) {
+    tint_ = tint;
+    timePassed();
+}
+
+void ViewProgress::report(const ProgressReport& report) {
+    if (!isAccepted || !parts_.isActive()) return;
+    if (report.state == ProgressReportState::remove) return end();
+    current_ = report;
+    reportedAt_ = parts_.desktop.uptime();
+    motion_.show(report, reportedAt_);
+    timePassed();
+    if (parts_.owner) parts_.owner->progressReport(parts_.view, report);
+}
+
+void ViewProgress::end() {
+    if (!std::exchange(current_, std::nullopt)) return;
+    motion_ = {};
+    timePassed();
+    if (parts_.owner) parts_.owner->progressReport(parts_.view, {});
+}
+
+void ViewProgress::timePassed() {
+    const platform::Duration now = parts_.desktop.uptime();
+    const std::chrono::duration<double> waited = now - reportedAt_;
+    if (current_ && timeout_ && !(waited < *timeout_)) return end();
+    paint(now);
+    if (current_ && parts_.frames.isSeen() && motion_.isMoving(now)) {
+        timer_.start(std::chrono::duration_cast<std::chrono::milliseconds>(step));
+    } else if (current_ && timeout_) {
+        timer_.start(std::chrono::ceil<std::chrono::milliseconds>(std::min(*timeout_ - waited, longestWait)));
+    } else {
+        timer_.stop();
+    }
+}
+
+/// Along the upper edge, as far as the text goes.
+void ViewProgress::paint(platform::Duration now) {
+    ViewPicture& picture = parts_.frames.picture;
+    const auto setLayer = [&](std::optional<TerminalPicture::LayerContent> content) {
+        picture.show(picture.picture.setLayer(TerminalPicture::Layer::progressBar, std::move(content)),
+                     ViewPicture::When::soon);
+    };
+    if (!current_) return setLayer(std::nullopt);
+    const double scale = parts_.size.geometry().scale;
+    const double width = parts_.view.width() - parts_.scroller.reservedWidth();
+    const auto pixels = [&](double points) {
+        return static_cast<int>(platform::nearestPixel(points * scale));
+    };
+    const auto bar = std::make_shared<platform::Bitmap>(pixels(width), std::max(pixels(height), 1));
+    platform::PixelPainter painter(*bar);
+    if (motion_.slides()) {
+        platform::Color track = color();
+        track.alpha *= trackOpacity;
+        painter.fill({0, 0, bar->width(), bar->height()}, platform::Ink(track));
+    }
+    const ProgressMotion::Span span = motion_.span(now);
+    const int left = pixels(span.start * width);
+    painter.fill({left, 0, pixels(span.end * width) - left, bar->height()}, platform::Ink(color()));
+    setLayer(TerminalPicture::LayerContent{
+        .place = {.x = 0, .y = parts_.view.height() - height, .width = width, .height = height},
+        .fill = bar});
+}
+
+platform::Color ViewProgress::color() const {
+    switch (current_->state) {
+    case ProgressReportState::pause: return orange;
+    case ProgressReportState::error: return red;
+    default: return tint_.value_or(paletteColor(parts_.view, QPalette::Highlight));
+    }
+}
+
+} // namespace cobaltine
