@@ -50,6 +50,9 @@ TerminalRenderOwner& TerminalView::renderOwner() const {
     return *parts_->renderOwner;
 }
 
+TerminalOperations& TerminalView::operations() const {
+    return parts_->operations;
+}
 
 // ---- Input and output
 

@@ -33,6 +33,7 @@ struct PointerSettings;
 class SearchService;
 class SelectionService;
 class Terminal;
+class TerminalOperations;
 
 /// Shows a terminal in a window, and gives it a keyboard.
 ///
@@ -64,6 +65,8 @@ class TerminalView : public QWidget {
     SelectionService& selection() const;
     SearchService& search() const;
     TerminalRenderOwner& renderOwner() const;
+    /// All that can be done with the terminal and asked of it.
+    TerminalOperations& operations() const;
 
     // ---- Input and output
 

@@ -3,6 +3,7 @@
 #include "engine/model/Profiling.h"
 #include "engine/terminal/Terminal.h"
 #include "engine/view/AppearanceSettings.h"
+#include "engine/view/TerminalOperations.h"
 #include "engine/view/TerminalView.h"
 #include "engine/view/TextBlink.h"
 #include "engine/view/ViewBell.h"
@@ -63,6 +64,8 @@ struct TerminalView::Parts {
     ViewKeyboard keyboard;
     ViewInput input;
     ViewPointer pointer;
+
+    TerminalOperations operations{*this};
 
     std::shared_ptr<Terminal> terminal;
     std::shared_ptr<SelectionService> selection;

@@ -288,6 +288,37 @@ TEST_F(Looks, aProgramsGroundReachesEveryCornerAndLeavesItAgain) {
     EXPECT_EQ(picture(), before);
 }
 
+TEST_F(Looks, aSettingIsSeenAtOnce) {
+    using Settings = AppearanceSettings;
+    struct Case {
+        const char* name;
+        std::function<void(Settings&)> change;
+    };
+    const Case cases[] = {
+        {"useBrightColors", [](Settings& settings) { settings.useBrightColors = false; }},
+        {"collapseBrightColorsToBase",
+         [](Settings& settings) { settings.collapseBrightColorsToBase = false; }},
+        {"minimumContrastRatio", [](Settings& settings) { settings.minimumContrastRatio = 21; }},
+        {"customBlockGlyphs", [](Settings& settings) { settings.customBlockGlyphs = false; }},
+        {"bidiHostPolicy",
+         [](Settings& settings) { settings.bidiHostPolicy = BidiHostPolicy::legacyLeftToRight; }},
+        {"selectedTextBackgroundColor",
+         [](Settings& settings) { settings.selectedTextBackgroundColor = {.red = 1}; }},
+        {"selectedTextForegroundColor",
+         [](Settings& settings) { settings.selectedTextForegroundColor = {.red = 0.5}; }},
+    };
+    view.feed(
+        "\033[?25l\033[1;31mbold\033[m \033[94mbright\033[m \u2554\u2550\u2592 \u05d0\u05d1\r\nselected");
+    view.operations().setSelectionRange({.col = 0, .row = 1}, {.col = 8, .row = 1});
+    Settings settings;
+    for (const Case& each : cases) {
+        const QImage before = picture();
+        each.change(settings);
+        view.setAppearanceSettings(settings);
+        EXPECT_TRUE(runUntil([&] { return view.grab().toImage() != before; })) << each.name;
+    }
+}
+
 /// Counts how often a widget is painted.
 struct PaintCount : QObject {
     int count = 0;
