@@ -32,7 +32,7 @@ void KittyGraphicsScreenState::insertPlacement(KittyPlacementRecord placement) {
         if (isMissed) removeOrphans();
     }
     placement.insertionOrder = placement.token = nextToken_++;
-    placements_.push_back(std::move(placement));
+    placements_.push_back(placement);
     noteChange();
 }
 

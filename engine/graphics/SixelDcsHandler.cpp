@@ -274,6 +274,7 @@ class Decoder {
 
 std::vector<Rgba> defaultColors(const Terminal& terminal) {
     std::vector<Rgba> colors;
+    colors.reserve(terminal.colors.defaults.size());
     for (const Color& color : terminal.colors.defaults)
         colors.push_back(rgba(color.red >> 8, color.green >> 8, color.blue >> 8));
     return colors;
