@@ -105,7 +105,7 @@ void HostEditor::fill() {
     user_->setText(text(host.username));
     password_->setText(text(host.password));
 
-    const auto hosts = sortedHosts(store_.visibleHosts());
+    const auto hosts = hostsByGroup(store_.visibleHosts());
     std::set<std::string> groups;
     for (const HostEntry& other : hosts)
         if (!other.group.empty()) groups.insert(other.group);

@@ -90,7 +90,7 @@ class QuickConnect::Hits final : public QAbstractListModel {
 
 QuickConnect::QuickConnect(std::vector<HostEntry> hosts, std::function<void(const HostEntry&)> connect)
     : connect_(std::move(connect)),
-      hits_(new Hits(sortedHosts(std::move(hosts)))),
+      hits_(new Hits(hostsByGroup(std::move(hosts)))),
       input_(new QLineEdit),
       list_(new QListView) {
     hits_->setParent(this);

@@ -66,12 +66,13 @@ void ServersPage::update() {
     // Tabs change their titles all the time. What a vault held that locks right now comes back with it.
     if (!isVisible() || services_.store.phase() != VaultStore::Phase::unlocked) return;
     std::vector<CardGrid::Group> groups;
-    for (const HostEntry& host : sortedHosts(services_.store.visibleHosts())) {
+    for (const HostEntry& host : hostsByGroup(services_.store.visibleHosts())) {
         const QString group = QString::fromStdString(host.group);
         if (groups.empty() || groups.back().name != group) groups.push_back({group, {}});
         groups.back().cards.push_back(content(host));
     }
-    if (groups.size() > 1 && groups.front().name.isEmpty()) groups.front().name = tr("Без группы");
+    const auto ungrouped = std::ranges::find(groups, QString(), &CardGrid::Group::name);
+    if (groups.size() > 1 && ungrouped != groups.end()) ungrouped->name = tr("Без группы");
     const bool isEmpty = groups.empty();
     grid_->setGroups(std::move(groups));
     scroll_->setVisible(!isEmpty);

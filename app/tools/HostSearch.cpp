@@ -2,8 +2,9 @@
 
 #include "app/tools/HostRoute.h"
 
-#include <QCollator>
 #include <algorithm>
+#include <string>
+#include <unordered_map>
 
 namespace tidewell {
 
@@ -15,28 +16,11 @@ QString folded(std::string_view text) {
 
 } // namespace
 
-std::vector<HostEntry> sortedHosts(std::vector<HostEntry> hosts) {
-    QCollator collator{QLocale(QLocale::Russian)};
-    collator.setNumericMode(true);
-    collator.setCaseSensitivity(Qt::CaseInsensitive);
-
-    struct Place {
-        QCollatorSortKey group, name;
-        std::size_t index;
-    };
-    const auto key = [&](const std::string& text) { return collator.sortKey(QString::fromStdString(text)); };
-    std::vector<Place> places;
-    places.reserve(hosts.size());
-    for (const HostEntry& host : hosts) places.push_back({key(host.group), key(nameOf(host)), places.size()});
-    std::ranges::stable_sort(places, [](const Place& a, const Place& b) {
-        const int byGroup = a.group.compare(b.group);
-        return byGroup != 0 ? byGroup < 0 : a.name.compare(b.name) < 0;
-    });
-
-    std::vector<HostEntry> sorted;
-    sorted.reserve(hosts.size());
-    for (const Place& place : places) sorted.push_back(std::move(hosts[place.index]));
-    return sorted;
+std::vector<HostEntry> hostsByGroup(std::vector<HostEntry> hosts) {
+    std::unordered_map<std::string, std::size_t> places;
+    for (const HostEntry& host : hosts) places.try_emplace(host.group, places.size());
+    std::ranges::stable_sort(hosts, {}, [&](const HostEntry& host) { return places.at(host.group); });
+    return hosts;
 }
 
 HostSearch::HostSearch(std::vector<HostEntry> hosts) : hosts_(std::move(hosts)) {

@@ -8,9 +8,9 @@
 
 namespace tidewell {
 
-/// The servers by group, then by name, as people sort: "web-2" stands before "web-10", and capitals don't
-/// count. Those without a group come first.
-std::vector<HostEntry> sortedHosts(std::vector<HostEntry> hosts);
+/// The servers gathered by group. Groups, and the servers in each, stand in the order in which the person
+/// made them.
+std::vector<HostEntry> hostsByGroup(std::vector<HostEntry> hosts);
 
 /// Finds servers by some of their letters, fast enough to do it anew for each letter typed.
 class HostSearch {

@@ -33,18 +33,18 @@ std::string labels(const Hosts& list) {
 
 } // namespace
 
-TEST(SortedHosts, standByGroupAndNameAsPeopleSort) {
-    EXPECT_EQ(labels(sortedHosts(hosts)), "10.0.0.5 архив Почта Web web-2 web-10");
+TEST(HostsByGroup, keepTheOrderInWhichTheyWereMade) {
+    EXPECT_EQ(labels(hostsByGroup(hosts)), "web-10 web-2 Почта архив 10.0.0.5 Web");
 }
 
 TEST(HostSearch, findsLettersAnywhereAndBeginningsFirst) {
-    const HostSearch search(sortedHosts(hosts));
+    const HostSearch search(hostsByGroup(hosts));
     const std::pair<const char*, const char*> cases[] = {
-        {"", "10.0.0.5 архив Почта Web web-2 web-10"},
-        {"WEB", "Web web-2 web-10 архив"},
-        {"eb-", "web-2 web-10"},
+        {"", "web-10 web-2 Почта архив 10.0.0.5 Web"},
+        {"WEB", "web-10 web-2 Web архив"},
+        {"eb-", "web-10 web-2"},
         {"поч", "Почта"},
-        {"прод", "web-2 web-10"},
+        {"прод", "web-10 web-2"},
         {"root@mail", "Почта"},
         {" deploy ", "web-10"},
         {"10", "10.0.0.5 web-10"},
