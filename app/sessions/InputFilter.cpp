@@ -35,7 +35,7 @@ std::optional<std::string> InputFilter::filterInput(const TypedInput& input) {
 
     if (holdsBack(input, screen)) return "";
     if (auto rest = acceptSuggestion(input.bytes)) {
-        helpers_.sent({});
+        helpers_.sent({}, screen);
         followTyping(screen);
         return rest;
     }
@@ -95,7 +95,7 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
     });
     const bool beginsNewLine = hasSubmitted && endsInLineBreak(input);
     sent.endsInSudoLine = sent.endsInSudoLine && beginsNewLine;
-    helpers_.sent(sent);
+    helpers_.sent(sent, screen);
 
     if (!beginsNewLine) return followTyping(screen);
     sentScreen_ = screen;

@@ -45,8 +45,8 @@ class InputFilter {
         std::function<SessionScreen()> screen;
         std::function<bool()> guardEnabled;
         std::function<bool()> suggestionsEnabled;
-        std::function<void()> soundAlarm; ///< a Return was held back
-        std::function<void(Sent)> sent;   ///< right before ssh gets it
+        std::function<void()> soundAlarm;                     ///< a Return was held back
+        std::function<void(Sent, const SessionScreen&)> sent; ///< right before ssh gets it
         std::function<void()> hintsChanged;
     };
 

@@ -1,6 +1,7 @@
 #include "app/sessions/PasswordPrompts.h"
 
 #include "platform/Characters.h"
+#include "platform/Text.h"
 
 #include <ranges>
 
@@ -21,14 +22,21 @@ bool isLoginQuestion(std::string_view question) {
            !question.contains("passphrase");
 }
 
-bool isSudoQuestion(std::string_view question) {
+bool isSudoQuestion(std::string_view text) {
+    const std::string question = platform::lowercased(platform::trimmed(text));
     return question.starts_with("[sudo]") && question.ends_with(':') &&
            (question.contains("password") || question.contains("пароль"));
 }
 
-/// Looks no further up than to the line that called sudo, or to its question before.
+/// Whether a refusal stands above sudo's latest question, which may be answered by now. Looks no further up
+/// than to the line that called sudo, or to its question before.
 bool showsRefusal(const SessionScreen& screen) {
+    bool isAboveQuestion = isSudoQuestion(screen.question());
     for (const std::string& row : screen.above | std::views::reverse) {
+        if (!isAboveQuestion) {
+            isAboveQuestion = isSudoQuestion(row);
+            continue;
+        }
         const std::string text = platform::lowercased(row);
         if (text.contains("try again") || text.contains("попробуйте ещё")) return true;
         if (callsSudo(text)) return false;
@@ -42,6 +50,11 @@ void PasswordPrompts::start(platform::Instant now, bool commandCallsSudo) {
     startedAt_ = now;
     sentLogin_ = sentSudo_ = gaveUpSudo_ = false;
     expectsSudo_ = commandCallsSudo;
+}
+
+void PasswordPrompts::typed(const SessionScreen& screen, bool endsInSudoLine) {
+    lookForRefusal(screen); // the user may be faster than the next look at the screen
+    expectsSudo_ = endsInSudoLine;
 }
 
 std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -61,14 +74,17 @@ std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& scr
 }
 
 std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& screen) {
-    if (!isSudoQuestion(platform::lowercased(screen.question()))) return std::nullopt;
-    // The refusal comes in one piece with the next question, which nobody may have called for.
-    if (sentSudo_ && showsRefusal(screen)) gaveUpSudo_ = true;
-    if (gaveUpSudo_ || !expectsSudo_) return std::nullopt;
+    lookForRefusal(screen);
+    if (gaveUpSudo_ || !expectsSudo_ || !isSudoQuestion(screen.question())) return std::nullopt;
     expectsSudo_ = false;
     sentSudo_ = true;
     // After a Return, ssh takes "~" for the beginning of a command to itself. Ctrl+U keeps it from that.
     return (password_.starts_with('~') ? "\x15" : "") + password_ + "\r";
+}
+
+/// It comes in one piece with the next question, which nobody may have called for.
+void PasswordPrompts::lookForRefusal(const SessionScreen& screen) {
+    if (sentSudo_ && !gaveUpSudo_) gaveUpSudo_ = showsRefusal(screen);
 }
 
 bool callsSudo(std::string_view line) {

@@ -20,8 +20,8 @@ class PasswordPrompts {
 
     /// ssh was started, perhaps with a command of its own.
     void start(platform::Instant now, bool commandCallsSudo);
-    /// The user sent something to the server. What sudo finds typed ahead it takes for the password.
-    void typed(bool endsInSudoLine) { expectsSudo_ = endsInSudoLine; }
+    /// The user is about to send something. What sudo finds typed ahead it takes for the password.
+    void typed(const SessionScreen& screen, bool endsInSudoLine);
 
     /// To be asked after output: what ssh is to get at once, if anything.
     std::optional<std::string> answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -30,6 +30,7 @@ class PasswordPrompts {
   private:
     std::optional<std::string> answerLogin(const SessionScreen& screen, platform::Instant now);
     std::optional<std::string> answerSudo(const SessionScreen& screen);
+    void lookForRefusal(const SessionScreen& screen);
 
     std::string password_;
     AuthMethod auth_;

@@ -20,7 +20,18 @@ Bytes bytes(std::string_view text) {
 
 void SSHTerminalView::setClosed(bool closed) {
     closed_ = closed;
-    if (closed) reconnectKey_.closed(platform::Clock::now());
+    if (closed) {
+        typedAhead_.reset();
+        reconnectKey_.closed(platform::Clock::now());
+    } else {
+        typedAhead_.emplace();
+    }
+}
+
+void SSHTerminalView::startSsh(const cobaltine::LocalProcess::Program& program) {
+    startProcess(program);
+    const auto typed = std::exchange(typedAhead_, std::nullopt);
+    if (typed && !typed->empty()) sendOn(bytes(*typed));
 }
 
 SessionScreen SSHTerminalView::screen() const {
@@ -36,12 +47,12 @@ void SSHTerminalView::answerSsh(std::string_view answer) const {
     process().send(bytes(answer));
 }
 
-void SSHTerminalView::send(cobaltine::TerminalView& source, Bytes data) {
+void SSHTerminalView::send(cobaltine::TerminalView&, Bytes data) {
     const cobaltine::KeyInDelivery* key = keyInDelivery();
     std::optional<std::string> plain(text(data));
     if (key && key->event) plain = plainBytes(*key->event);
     if (!plain) { // a key was let go, which only a program may want to know
-        if (!closed_) LocalProcessTerminalView::send(source, data);
+        if (!closed_) sendOn(data);
         return;
     }
 
@@ -53,8 +64,15 @@ void SSHTerminalView::send(cobaltine::TerminalView& source, Bytes data) {
         return;
     }
     const auto replacement = keyFilter ? keyFilter(input) : std::nullopt;
-    if (!replacement) return LocalProcessTerminalView::send(source, data);
-    if (!replacement->empty()) LocalProcessTerminalView::send(source, bytes(*replacement));
+    if (!replacement) return sendOn(data);
+    if (!replacement->empty()) sendOn(bytes(*replacement));
+}
+
+void SSHTerminalView::sendOn(Bytes data) {
+    if (typedAhead_)
+        typedAhead_->append(text(data));
+    else
+        LocalProcessTerminalView::send(*this, data);
 }
 
 } // namespace tidewell

@@ -26,7 +26,9 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     std::function<std::optional<std::string>(const TypedInput&)> keyFilter;
 
     bool isClosed() const { return closed_; }
+    /// From the moment when it is open again, what is typed waits for ssh.
     void setClosed(bool closed);
+    void startSsh(const cobaltine::LocalProcess::Program& program);
 
     SessionScreen screen() const;
     SshTerminalUse sshTerminalUse() const;
@@ -37,7 +39,10 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     void send(cobaltine::TerminalView& source, cobaltine::Bytes data) override;
 
   private:
+    void sendOn(cobaltine::Bytes data);
+
     bool closed_ = false;
+    std::optional<std::string> typedAhead_; ///< while ssh is still to start
     ReconnectKey reconnectKey_;
 };
 

@@ -31,7 +31,7 @@ struct InputFilterTest : testing::Test {
         .guardEnabled = [this] { return guardEnabled; },
         .suggestionsEnabled = [] { return true; },
         .soundAlarm = [this] { ++alarms; },
-        .sent = [this](InputFilter::Sent sent) { lastSent = sent; },
+        .sent = [this](InputFilter::Sent sent, const SessionScreen&) { lastSent = sent; },
         .hintsChanged = [] {},
     }};
 

@@ -58,6 +58,7 @@ struct SudoTest : testing::Test {
         return answer.has_value();
     }
     bool answers() { return answers(showing(sudoQuestion)); }
+    void typed(bool endsInSudoLine) { prompts.typed(showing("$ "), endsInSudoLine); }
 };
 
 } // namespace
@@ -86,19 +87,19 @@ TEST(PasswordPrompts, tryALoginPasswordOnceForEachStart) {
 
 TEST_F(SudoTest, isAnsweredOnceForEachLineThatCallsIt) {
     EXPECT_FALSE(answers()) << "nobody called sudo";
-    prompts.typed(true);
+    typed(true);
     EXPECT_FALSE(answers(showing(sudoQuestion), asking)) << "before the login";
     EXPECT_FALSE(answers(showing("x [sudo] password for me: ")));
     EXPECT_FALSE(answers(showing("[sudo] password for me: abc")));
     EXPECT_TRUE(answers());
     EXPECT_FALSE(answers()) << "a script that goes on asking";
-    prompts.typed(true);
+    typed(true);
     EXPECT_TRUE(answers(showing("[sudo] пароль для me: ")));
 }
 
 TEST_F(SudoTest, isNotAnsweredOnceSomethingElseWasTyped) {
-    prompts.typed(true);
-    prompts.typed(false);
+    typed(true);
+    typed(false);
     EXPECT_FALSE(answers());
 }
 
@@ -109,17 +110,40 @@ TEST_F(SudoTest, mayBeCalledByTheTabsOwnCommand) {
 
 TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {
     const std::string slip = "Sorry, try again.", question(sudoQuestion);
-    prompts.typed(true);
+    typed(true);
     EXPECT_TRUE(answers(showing(question, {slip, question, "$ sudo ls"}))) << "the slip was the user's own";
     EXPECT_FALSE(answers(showing(question, {slip, question, "$ sudo ls"})));
-    prompts.typed(true);
+    typed(true);
     EXPECT_TRUE(answers());
 
     EXPECT_FALSE(answers(showing(question, {"$ sudo ls", question, slip})));
-    prompts.typed(true);
+    typed(true);
     EXPECT_FALSE(answers()) << "the password is wrong, and the account would be locked";
     prompts.start({}, true);
     EXPECT_TRUE(answers());
+}
+
+/// Nobody has looked at the screen since sudo asked again.
+TEST_F(SudoTest, isNotAnsweredAgainAfterARefusalThatTheUserHasSeenFirst) {
+    const std::string slip = "Sorry, try again.", question(sudoQuestion), call = "$ sudo ls";
+    const auto startOver = [&] {
+        prompts.start({}, true);
+        EXPECT_TRUE(answers());
+    };
+    startOver();
+    prompts.typed(showing(question, {call, question, slip}), false);
+    typed(true);
+    EXPECT_FALSE(answers());
+
+    startOver();
+    EXPECT_FALSE(answers(showing("$ ", {slip, question, "a file"}))) << "answered at once";
+    typed(true);
+    EXPECT_FALSE(answers());
+
+    startOver();
+    EXPECT_FALSE(answers(showing("$ ", {question, "The server is busy, try again later", "$ sudo ls"})));
+    typed(true);
+    EXPECT_TRUE(answers()) << "that was no refusal";
 }
 
 TEST(PasswordPrompts, keepSshFromTakingATildeForItself) {

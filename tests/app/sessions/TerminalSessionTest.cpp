@@ -62,12 +62,6 @@ struct TerminalSessionTest : testing::Test {
         waitUntil([&] { return textOf(session).contains(text); });
         ASSERT_THAT(textOf(session), HasSubstr(text));
     }
-    /// A tab looks at its screen soon after output. Nobody types faster than that.
-    void letTabLook() const {
-        bool hasLooked = false;
-        mainQueue->at(platform::Clock::now() + std::chrono::milliseconds(50), [&] { hasLooked = true; });
-        waitUntil([&] { return hasLooked; });
-    }
     static void waitFor(const TerminalSession& session, Kind kind) {
         waitUntil([&] { return session.state().kind == kind; });
         ASSERT_EQ(session.state().kind, kind) << textOf(session);
@@ -87,6 +81,17 @@ TEST_F(TerminalSessionTest, isConnectedOnceSshPassesOnTheKeys) {
     EXPECT_EQ(session->state().kind, Kind::connecting);
     session->view().send("yes\r");
     waitFor(*session, Kind::connected);
+}
+
+TEST_F(TerminalSessionTest, keepsWhatIsTypedBeforeSshHasStarted) {
+    const auto session = openScript("while read line; do echo \"got <$line>\"; done");
+    session->view().send("one\r");
+    waitForText(*session, "got <one>");
+    session->view().send("\x04");
+    waitFor(*session, Kind::closed);
+    session->reconnect();
+    session->view().send("two\r");
+    waitForText(*session, "got <two>");
 }
 
 TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessItRunsACommand) {
@@ -141,7 +146,6 @@ TEST_F(TerminalSessionTest, typesTheSudoPasswordOnceForWhoCalledSudo) {
 
     session->view().send("sudo ls\r");
     waitForText(*session, "sudo ls got <~stored>\nSorry, try again.\n[sudo]");
-    letTabLook();
     session->view().send("mine\r");
     waitForText(*session, "sudo ls then got <mine>\n\n$");
     session->view().send("sudo id\r");
