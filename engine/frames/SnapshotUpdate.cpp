@@ -191,7 +191,8 @@ void SnapshotUpdate::copyCursor(const Terminal& terminal) {
                          .visualCol = column,
                          .columnWidth = line[column].isWide() ? 2 : 1,
                          .renderMode = line.renderMode(),
-                         .hidden = terminal.modes.cursorHidden};
+                         .hidden = terminal.modes.cursorHidden,
+                         .isWrapPending = buffer.pendingWrap() && buffer.wraparound};
 }
 
 // ---- Without it

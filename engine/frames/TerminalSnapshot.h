@@ -27,6 +27,7 @@ struct SnapshotCursor {
     std::int64_t columnWidth = 1;
     RenderLineMode renderMode = RenderLineMode::single;
     bool hidden = false;
+    bool isWrapPending = false; ///< the next character begins a new row
 
     bool operator==(const SnapshotCursor&) const = default;
 };

@@ -1,6 +1,7 @@
 #include "engine/glyphs/TerminalPicture.h"
 
 #include "engine/glyphs/CaretPainter.h"
+#include "engine/glyphs/ComposedTextPainter.h"
 #include "engine/glyphs/FramePainter.h"
 #include "platform/PixelGrid.h"
 #include "platform/canvas/PixelPainter.h"
@@ -22,7 +23,7 @@ using platform::PixelRect;
 
 constexpr std::size_t layerCount = 6;
 
-/// Most frames leave the caret as it is.
+/// Most frames leave the caret as it is, and composed text.
 bool looksLike(const std::optional<TerminalPicture::LayerContent>& shown,
                const TerminalPicture::LayerContent& content) {
     using Pixels = std::shared_ptr<const Bitmap>;
@@ -32,6 +33,16 @@ bool looksLike(const std::optional<TerminalPicture::LayerContent>& shown,
     return before && now && std::ranges::equal((*before)->pixels(), (*now)->pixels());
 }
 
+/// Takes over every pixel that isn't wholly transparent.
+void cover(Bitmap& target, const Bitmap& picture, int left, int top, const PixelRect& clip) {
+    const PixelRect area = PixelRect{left, top, picture.width(), picture.height()}.intersected(clip);
+    for (int y = area.y; y < area.maxY(); ++y) {
+        const std::uint32_t* const from = picture.row(y - top) - left;
+        for (int x = area.x; x < area.maxX(); ++x)
+            if (from[x] != 0) target.row(y)[x] = from[x];
+    }
+}
+
 } // namespace
 
 struct TerminalPicture::Content {
@@ -39,6 +50,8 @@ struct TerminalPicture::Content {
     double scale = 1;
     FramePainter painter;
     std::array<std::optional<LayerContent>, layerCount> layers;
+    ComposedTextPainter composedText;
+    PixelRect composedTextStart;
 
     PixelRect whole() const { return {0, 0, text.width(), text.height()}; }
 
@@ -54,6 +67,13 @@ struct TerminalPicture::Content {
         return PixelRect{left, top, int(nearestPixel(place.maxX() * scale)) - left,
                          text.height() - int(nearestPixel(place.y * scale)) - top}
             .intersected(whole());
+    }
+
+    platform::Rect inPoints(const PixelRect& place) const {
+        return {.x = place.x / scale,
+                .y = (text.height() - place.maxY()) / scale,
+                .width = place.width / scale,
+                .height = place.height / scale};
     }
 
     /// The rows of a region and what its letters may have covered of the rows around it.
@@ -116,16 +136,25 @@ PixelRect TerminalPicture::setLayerOpacity(Layer layer, double opacity) {
 PixelRect TerminalPicture::paintCaret(const TerminalSnapshot& snapshot, const std::optional<Caret>& caret) {
     const auto painted = caret ? cobaltine::paintCaret(snapshot, *caret, content_->painter) : std::nullopt;
     if (!painted) return setLayer(Layer::caret, std::nullopt);
-    const double scale = snapshot.renderContext->imageScale;
-    const PixelRect& place = painted->place;
-    LayerContent content{.place = {.x = place.x / scale,
-                                   .y = (height() - place.maxY()) / scale,
-                                   .width = place.width / scale,
-                                   .height = place.height / scale},
-                         .fill = painted->picture,
-                         .opacity = caret->opacity};
+    LayerContent content{
+        .place = content_->inPoints(painted->place), .fill = painted->picture, .opacity = caret->opacity};
     if (looksLike(content_->layer(Layer::caret), content)) return {};
     return setLayer(Layer::caret, std::move(content));
+}
+
+PixelRect TerminalPicture::paintComposedText(const TerminalSnapshot& snapshot, const ComposedText& text) {
+    Content& own = *content_;
+    auto painted = text.isEmpty() ? std::nullopt : own.composedText.paint(snapshot, text, width());
+    own.composedTextStart = painted ? painted->firstCells : PixelRect{};
+    if (!painted) return setLayer(Layer::composedText, std::nullopt);
+    LayerContent content{
+        .place = own.inPoints(painted->place), .fill = std::move(painted->picture), .covers = true};
+    if (looksLike(own.layer(Layer::composedText), content)) return {};
+    return setLayer(Layer::composedText, std::move(content));
+}
+
+PixelRect TerminalPicture::composedTextStart() const {
+    return content_->composedTextStart;
 }
 
 void TerminalPicture::compose(const PixelRect& area, Bitmap& target) const {
@@ -147,9 +176,12 @@ void TerminalPicture::compose(const PixelRect& area, Bitmap& target) const {
             painter.fill(place, platform::Ink(shade));
         } else {
             const auto& picture = *std::get<std::shared_ptr<const Bitmap>>(layer->fill);
-            painter.draw(picture, int(nearestPixel(layer->place.x * content.scale)),
-                         content.text.height() - int(nearestPixel(layer->place.maxY() * content.scale)),
-                         std::uint8_t(std::lround(opacity * 255)));
+            const int left = int(nearestPixel(layer->place.x * content.scale));
+            const int top = content.text.height() - int(nearestPixel(layer->place.maxY() * content.scale));
+            if (layer->covers)
+                cover(target, picture, left, top, painter.clip());
+            else
+                painter.draw(picture, left, top, std::uint8_t(std::lround(opacity * 255)));
         }
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/frames/TerminalSnapshot.h"
+#include "engine/glyphs/ComposedText.h"
 #include "engine/terminal/CursorStyle.h"
 #include "platform/Color.h"
 #include "platform/Geometry.h"
@@ -40,6 +41,9 @@ class TerminalPicture {
         /// Pixels that begin at the place's upper left corner, or one plain colour.
         std::variant<platform::Color, std::shared_ptr<const platform::Bitmap>> fill;
         double opacity = 1;
+        /// Pixels that aren't wholly transparent take the place of what lies below, also in a translucent
+        /// view.
+        bool covers = false;
     };
     /// None takes the layer away. Returns what has to be shown anew; the text below isn't painted again.
     platform::PixelRect setLayer(Layer layer, std::optional<LayerContent> content);
@@ -53,6 +57,12 @@ class TerminalPicture {
     /// Draws the caret's layer at the snapshot's cursor, with the character under it; none hides it. Runs
     /// inside `TerminalRenderOwner::withSnapshot`, too.
     platform::PixelRect paintCaret(const TerminalSnapshot& snapshot, const std::optional<Caret>& caret);
+
+    /// Draws the layer of composed text at the snapshot's cursor, as if it were printed there; an empty text
+    /// takes it away. Runs inside `TerminalRenderOwner::withSnapshot`, too.
+    platform::PixelRect paintComposedText(const TerminalSnapshot& snapshot, const ComposedText& text);
+    /// Where its first row stands; nothing while none is shown.
+    platform::PixelRect composedTextStart() const;
 
     /// Lays text and layers into a bitmap of the picture's size, inside the area only.
     void compose(const platform::PixelRect& area, platform::Bitmap& target) const;

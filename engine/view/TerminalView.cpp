@@ -13,6 +13,7 @@ TerminalView::TerminalView(Options options, QWidget* parent)
     setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::IBeamCursor);
     setMouseTracking(true);
+    setAttribute(Qt::WA_InputMethodEnabled, ViewInputMethod::isAtWork());
     parts_->token->view = this; // from now on it may be called
 }
 
@@ -207,6 +208,15 @@ void TerminalView::keyPressEvent(QKeyEvent* event) {
 }
 void TerminalView::keyReleaseEvent(QKeyEvent* event) {
     parts_->keyboard.keyEvent(*event);
+}
+
+void TerminalView::inputMethodEvent(QInputMethodEvent* event) {
+    parts_->inputMethod.event(*event);
+    event->accept();
+}
+QVariant TerminalView::inputMethodQuery(Qt::InputMethodQuery query) const {
+    if (query == Qt::ImCursorRectangle) return parts_->inputMethod.place();
+    return QWidget::inputMethodQuery(query);
 }
 
 void TerminalView::mousePressEvent(QMouseEvent* event) {

@@ -13,6 +13,7 @@
 #include "engine/view/ViewFocus.h"
 #include "engine/view/ViewFrames.h"
 #include "engine/view/ViewInput.h"
+#include "engine/view/ViewInputMethod.h"
 #include "engine/view/ViewKeyboard.h"
 #include "engine/view/ViewOutput.h"
 #include "engine/view/ViewPointer.h"
@@ -63,6 +64,7 @@ struct TerminalView::Parts {
     ViewFocus focus;
     ViewKeyboard keyboard;
     ViewInput input;
+    ViewInputMethod inputMethod{*this};
     ViewPointer pointer;
 
     TerminalOperations operations{*this};

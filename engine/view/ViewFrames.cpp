@@ -76,7 +76,9 @@ QRegion ViewFrames::paint(const std::optional<platform::Rect>& region) {
     parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
         changed = picture.inWidget(picture.picture.paint(snapshot, region));
         changed += picture.inWidget(caret.paint(snapshot));
+        changed += parts_.inputMethod.paint(snapshot);
     });
+    parts_.inputMethod.framePainted();
     return changed;
 }
 

@@ -213,6 +213,7 @@ void ViewPointer::type(std::string_view keys) {
 
 /// What is being composed gives way to it.
 void ViewPointer::paste(std::string_view bytes) {
+    parts_.inputMethod.cancel();
     parts_.keyboard.router.textWillBePasted();
     type(bytes);
 }
