@@ -185,7 +185,6 @@ void AppStyle::polish(QWidget* widget) {
     if (qobject_cast<QMenu*>(widget)) {
         widget->setWindowFlag(Qt::FramelessWindowHint);
         widget->setWindowFlag(Qt::NoDropShadowWindowHint);
-        widget->setAttribute(Qt::WA_TranslucentBackground);
     }
 }
 
@@ -201,7 +200,10 @@ void AppStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* optio
         break;
     case PE_IndicatorCheckBox: return paintCheckBox(*painter, *option, widget);
     case PE_FrameFocusRect: return; // the ring around the widget shows it
-    case PE_PanelMenu: return paintSheet(*painter, option->rect);
+    case PE_PanelMenu:
+        // Below the round corners, of which the menu's mask leaves whole pixels only.
+        painter->fillRect(option->rect, AppTheme::colors().edge);
+        return paintSheet(*painter, option->rect);
     case PE_FrameMenu: return;
     default: break;
     }
@@ -321,7 +323,7 @@ int AppStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const 
 int AppStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                         QStyleHintReturn* answer) const {
     switch (hint) {
-    case SH_Menu_Mask: // without a compositor the corners would be black
+    case SH_Menu_Mask: // works without a compositor, too
         if (auto* mask = qstyleoption_cast<QStyleHintReturnMask*>(answer))
             mask->region = roundedRegion(option->rect);
         return true;
