@@ -110,7 +110,7 @@ void HostEditor::fill() {
     for (const HostEntry& other : hosts)
         if (!other.group.empty()) groups.insert(other.group);
     for (const std::string& group : groups) group_->addItem(text(group));
-    group_->setCurrentText(text(host.group));
+    group_->setCurrentIndex(group_->findText(text(host.group))); // without one, Down leads to the first
 
     for (const auto& [method, name] : logins) login_->addItem(tr(name), static_cast<int>(method));
     choose(*login_, static_cast<int>(host.auth));

@@ -10,7 +10,8 @@ namespace tidewell {
 namespace {
 
 constexpr int side = 24;
-constexpr int headerHeight = 60;
+constexpr int smallestHeader = 60;
+constexpr int titleMargin = 16;
 constexpr int footerHeight = 64;
 constexpr int edgeHeight = 4;
 
@@ -48,7 +49,7 @@ Panel::Panel(const QString& title, int width)
     column->addLayout(header);
     column->addWidget(scroll_, 1);
     column->addLayout(buttons_);
-    header->addStrut(headerHeight);
+    header->addStrut(smallestHeader);
     buttons_->addStrut(footerHeight);
 }
 
@@ -66,11 +67,22 @@ void Panel::setTitle(const QString& title) {
     title_->setText(title);
 }
 
+void Panel::wrapTitle() {
+    title_->setWordWrap(true);
+    title_->setContentsMargins(0, titleMargin, 0, titleMargin);
+}
+
+int Panel::headerHeight(int width) const {
+    if (!title_->wordWrap()) return smallestHeader;
+    const int room = width - side - (side - 8) - size::control;
+    return std::max(smallestHeader, title_->heightForWidth(room));
+}
+
 int Panel::preferredHeight(int width) const {
     const QLayout& layout = *content_;
     const int inner =
         layout.hasHeightForWidth() ? layout.totalHeightForWidth(width) : layout.totalSizeHint().height();
-    return headerHeight + inner + footerHeight + edgeHeight;
+    return headerHeight(width) + inner + footerHeight + edgeHeight;
 }
 
 Button& Panel::setMain(const QString& text, Button::Kind kind) {

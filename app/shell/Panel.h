@@ -35,11 +35,15 @@ class Panel : public Sheet {
     Button& addButton(const QString& text);
     void addCancel();
     void setTitle(const QString& title);
+    /// For titles that must be read to their end.
+    void wrapTitle();
 
     void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
   private:
+    int headerHeight(int width) const;
+
     const int width_;
     Color edge_ = &ThemeColors::accent;
     std::optional<std::string> serverEdge_;

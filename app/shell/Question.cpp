@@ -6,6 +6,7 @@ Question::Question(const QString& title, const QString& text, const QString& ver
                    std::function<void()> action)
     : Panel(title, 440), action_(std::move(action)) {
     setEdge(&ThemeColors::danger);
+    wrapTitle(); // names differ at their ends
     auto* words = new Label(text, TextSize::body, &ThemeColors::text2);
     words->setWordWrap(true);
     setAccessibleDescription(text);

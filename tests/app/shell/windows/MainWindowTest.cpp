@@ -1,5 +1,6 @@
 #include "tests/app/shell/windows/TestWindow.h"
 
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QListView>
@@ -61,6 +62,20 @@ TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
     ASSERT_EQ(machine.store.visibleHosts().size(), 1);
     EXPECT_EQ(machine.store.visibleHosts().front().displayAddress(), "web.example.org:2222");
     EXPECT_EQ(QApplication::focusWidget(), test.find("web-01"));
+}
+
+TEST(MainWindow, offersTheGroupsThatAreThere) {
+    HostEntry host = hostNamed("web-01");
+    host.group = "Дом";
+    OpenVault machine({.hosts = {host}});
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    auto* group = test.find<QComboBox>("Группа");
+    ASSERT_TRUE(group);
+    EXPECT_EQ(group->currentText(), "");
+    group->setFocus();
+    TestWindow::pressKey(Qt::Key_Down);
+    EXPECT_EQ(group->currentText(), "Дом");
 }
 
 TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
