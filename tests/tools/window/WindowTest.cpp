@@ -1,5 +1,6 @@
 #include "platform/testing/TestHands.h"
 
+#include <QDeadlineTimer>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QProcess>
@@ -160,4 +161,34 @@ TEST(Window, staysAndStartsItsProgramAgain) {
         EXPECT_EQ(window.next("end")["exit"].toInt(), 3);
         hands.type(enter);
     }
+}
+
+TEST(Window, aProgramsGroundReachesEveryCornerAndLeavesItAgain) {
+    const TestDisplay display;
+    TestHands hands(display);
+    Window window(display, {"--set", "nativeBackgroundColor=#fafaf7"},
+                  say +
+                      "printf '\\033[?25l'; say ready; read line; printf '\\033]11;#336699\\007'; read line;"
+                      "printf '\\033]111\\007'; cat");
+    ASSERT_EQ(window.said(), "ready");
+    const xcb_window_t shown = hands.window();
+    TestHands::Size size = hands.sizeOf(shown);
+    size = {size.width + 5, size.height + 7}; // strips beyond the cells
+    hands.resize(shown, size);
+    const auto become = [&](std::uint32_t color) {
+        const auto right = static_cast<std::int16_t>(size.width - 1);
+        const auto bottom = static_cast<std::int16_t>(size.height - 1);
+        const auto is = [&](std::int16_t column, std::int16_t row) {
+            return hands.pixel(column, row) == color;
+        };
+        const QDeadlineTimer deadline(20'000);
+        while (!(is(0, 0) && is(right, 0) && is(0, bottom) && is(right, bottom)))
+            if (deadline.hasExpired()) return false;
+        return true;
+    };
+    EXPECT_TRUE(become(0xFAFAF7));
+    hands.type(enter);
+    EXPECT_TRUE(become(0x336699));
+    hands.type(enter);
+    EXPECT_TRUE(become(0xFAFAF7));
 }
