@@ -78,12 +78,15 @@ std::optional<PaintedCaret> paintCaret(const TerminalSnapshot& snapshot, const T
     PictureRow place(cursor->absoluteRow - snapshot.firstRow, row->line.renderMode(), cell,
                      int(context.cols) * cell.width);
     const int cellWidth = cell.width * place.stretch.x;
-    const PixelRect area{int(cursor->visualCol) * cellWidth, place.cells.y,
-                         int(std::max<std::int64_t>(cursor->columnWidth, 1)) * cellWidth, cell.height};
+    const std::int64_t width = std::max<std::int64_t>(cursor->columnWidth, 1);
+    // Large letters leave room for half of the columns: behind them the caret stays at the line's end.
+    const std::int64_t lastColumn = std::max<std::int64_t>(context.cols / place.stretch.x - width, 0);
+    const std::int64_t column = std::min(cursor->visualCol, lastColumn);
+    const PixelRect area{int(column) * cellWidth, place.cells.y, int(width) * cellWidth, cell.height};
 
     LineSegments line;
     painter.textBuilder().buildLineSegments(*row, cursor->absoluteRow, context, line);
-    const CaretColors colors = colorsOn(line, cursor->visualCol, context);
+    const CaretColors colors = colorsOn(line, column, context);
     const auto picture = std::make_shared<platform::Bitmap>(area.width, area.height);
     const Shape shape = shapeOf(caret);
     draw(shape, cell, Ink(colors.fill, platform::Blend::replace), *picture);

@@ -50,6 +50,14 @@ TEST(CaretPainter, ABlockShowsWhatTheRowShows) {
     }
 }
 
+TEST(CaretPainter, StaysInSightBehindTheEndOfALargeLine) {
+    PaintedTerminal window({.cols = 8, .rows = 2}, 1);
+    window.caret.emplace();
+    const Bitmap shown = window.shown("\x1b#6\x1b[1;7H");
+    EXPECT_EQ(shown.row(0)[shown.width() - 1], 0xFFFFFFFF);
+    EXPECT_EQ(shown.row(0)[shown.width() - 2 * window.cellWidth() - 1], 0xFF000000);
+}
+
 TEST(CaretPainter, TurnsItsColoursAroundOnAnInverseCell) {
     using enum CursorStyle;
     for (const CursorStyle style : {steadyBlock, steadyUnderline, steadyBar}) {
