@@ -89,7 +89,7 @@ void TextDecorations::draw(const ViewLineSegment& segment, const PictureRow& row
 void TextDecorations::drawUnderline(UnderlineStyle style, const PixelRect& cells, const PictureRow& row,
                                     PixelPainter& painter, const Ink& ink) {
     const int thickness = thickness_ * row.stretch.y;
-    PixelRect line{cells.x, topOf(metrics_.underlinePosition, thickness, row), cells.width, thickness};
+    PixelRect line{cells.x, underlineTop(row), cells.width, thickness};
     switch (style) {
     case UnderlineStyle::none: return;
     case UnderlineStyle::single: return painter.fill(line, ink);
@@ -114,9 +114,8 @@ void TextDecorations::drawWave(const PixelRect& cells, const PictureRow& row, Pi
                                const Ink& ink) {
     const GlyphPicture& picture = wave(row.stretch);
     // Hangs from where a plain line has its upper edge: around the line's middle it would cross the letters.
-    const int lineTop = topOf(metrics_.underlinePosition, thickness_ * row.stretch.y, row);
     const int lowest = row.top + cell_.height * row.stretch.y - picture.height;
-    const int top = std::max(row.top, std::min(lineTop, lowest));
+    const int top = std::max(row.top, std::min(underlineTop(row), lowest));
     const int first = row.left + (cells.x - row.left) / picture.width * picture.width;
     for (int x = first; x < cells.maxX(); x += picture.width) painter.draw(picture, x, top, ink);
 }
@@ -130,6 +129,15 @@ const GlyphPicture& TextDecorations::wave(Stretch stretch) {
                                           .amplitude = unit_ * stretch.y,
                                           .thickness = thickness_ * stretch.y})});
     return waves_.back().picture;
+}
+
+/// As far below the letters as the line is thick: some fonts let it touch them.
+int TextDecorations::underlineTop(const PictureRow& row) const {
+    const int thickness = thickness_ * row.stretch.y;
+    const int rowEnd = row.top + cell_.height * row.stretch.y;
+    const int baseline = rowEnd - int(nearestPixel(baseline_ * cell_.scale * row.stretch.y));
+    const int apart = std::min(baseline + thickness, rowEnd - thickness);
+    return std::max(topOf(metrics_.underlinePosition, thickness, row), apart);
 }
 
 int TextDecorations::topOf(double middle, int height, const PictureRow& row) const {

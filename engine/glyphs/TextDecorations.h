@@ -28,6 +28,7 @@ class TextDecorations {
     void drawWave(const platform::PixelRect& cells, const PictureRow& row, platform::PixelPainter& painter,
                   const platform::Ink& ink);
     const platform::GlyphPicture& wave(Stretch stretch);
+    int underlineTop(const PictureRow& row) const;
     /// The upper edge of what is `height` pixels high and has its middle so many points above the baseline.
     /// It stays in the row.
     int topOf(double middle, int height, const PictureRow& row) const;

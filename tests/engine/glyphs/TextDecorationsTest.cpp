@@ -90,6 +90,21 @@ TEST(TextDecorations, StraightLinesAreWholeAndSharp) {
     }
 }
 
+TEST(TextDecorations, AnUnderlineDoesntTouchTheLetters) {
+    for (const double scale : pictureScales) {
+        PaintedTerminal window({.cols = 3, .rows = 1}, scale);
+        const Bitmap shown = window.shown("\x1b[4mHHH");
+        const auto isFull = [&](int y) {
+            return std::ranges::all_of(std::span(shown.row(y), std::size_t(shown.width())),
+                                       [](std::uint32_t pixel) { return pixel == 0xFFFFFFFF; });
+        };
+        int line = 0;
+        while (line < shown.height() && !isFull(line)) ++line;
+        ASSERT_LT(line, shown.height());
+        for (int x = 0; x < shown.width(); ++x) EXPECT_EQ(shown.row(line - 1)[x], 0xFF000000) << scale;
+    }
+}
+
 TEST(TextDecorations, ADoubleLineStaysTwo) {
     forLines("4:2", [](const Lines& lines) {
         const std::vector<int> rows = lines.inkedRows();
