@@ -48,7 +48,8 @@ void LocalProcess::send(Bytes data) {
     const auto input = currentInput();
     if (!input || data.empty()) return;
     write(input, data, [input](const std::expected<std::size_t, LocalProcessError>& result) {
-        if (result || std::exchange(input->isFailing, true)) return;
+        const bool isGivenUp = !result && result.error().code == ECANCELED; // nobody is left to read it
+        if (result || isGivenUp || std::exchange(input->isFailing, true)) return;
         platform::printLine(
             platform::formatted("Error writing data to the child, errno=%d", result.error().code));
     });

@@ -205,6 +205,20 @@ TEST_F(LocalProcessTest, saysOnceThatAChildTakesNoInput) {
     EXPECT_EQ(lines, std::vector<std::string>{"Error writing data to the child, errno=105"});
 }
 
+TEST_F(LocalProcessTest, keepsQuietAboutInputThatNobodyIsLeftToRead) {
+    std::vector<std::string> lines;
+    std::atomic<int> reports = 0;
+    platform::setPrintedLines([&](std::string_view line) { lines.emplace_back(line); });
+    process->startProcess(shell("stty raw -echo; echo ready; sleep 60"));
+    ASSERT_TRUE(turnUntilOutput("ready"));
+    process->send(bytes(std::string(1 << 20, 'x')));
+    process->send(bytes("x"), [&](auto) { ++reports; });
+    process.reset();
+    ASSERT_TRUE(queue->turnUntil([&] { return reports == 1; }));
+    platform::setPrintedLines({});
+    EXPECT_EQ(lines, std::vector<std::string>{});
+}
+
 TEST_F(LocalProcessTest, passesNewSizesAndAnswersForTheTerminalWhileAChildRuns) {
     const winsize size{.ws_row = 31, .ws_col = 99, .ws_xpixel = 0, .ws_ypixel = 0};
     EXPECT_FALSE(process->updateWindowSize(size));
