@@ -63,7 +63,8 @@ PreparedFrame TerminalRenderSession::finish(Report report, const FramePreparatio
         cursor && cursor->screenRow >= 0 && cursor->screenRow < std::ssize(snapshot().rows);
     if (request.viewState.notifyUpdateChanges) {
         if (report.dirtyRows)
-            effects.rangeChanged = {report.dirtyRows->first, report.dirtyRows->last};
+            effects.rangeChanged = {report.dirtyRows->first,
+                                    std::min(report.dirtyRows->last, snapshot().rowCount - 1)};
         else if (!region && showsCursorRow)
             effects.rangeChanged = {cursor->screenRow, cursor->screenRow};
     }
