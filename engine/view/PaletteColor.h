@@ -13,4 +13,9 @@ inline platform::Color paletteColor(const QWidget& widget, QPalette::ColorRole r
     return {.red = color.redF(), .green = color.greenF(), .blue = color.blueF(), .alpha = color.alphaF()};
 }
 
+inline QColor qColor(const platform::Color& color) {
+    return QColor::fromRgbF(static_cast<float>(color.red), static_cast<float>(color.green),
+                            static_cast<float>(color.blue), static_cast<float>(color.alpha));
+}
+
 } // namespace cobaltine

@@ -132,8 +132,8 @@ void TerminalView::Parts::terminalEvent(TerminalEvent event) {
 }
 
 void TerminalView::Parts::gridChanged(FrameTerminalSize grid) {
-    if (owner) owner->sizeChanged(view, grid.cols, grid.rows);
     frames.requestScroller();
+    if (owner) owner->sizeChanged(view, grid.cols, grid.rows);
 }
 
 } // namespace cobaltine

@@ -1,8 +1,10 @@
 #include "engine/view/ViewFrames.h"
 
 #include "engine/model/Profiling.h"
+#include "engine/view/PaletteColor.h"
 #include "engine/view/TerminalViewParts.h"
 
+#include <QPainter>
 #include <QTimer>
 
 namespace cobaltine {
@@ -19,7 +21,7 @@ ViewFrames::ViewFrames(TerminalView::Parts& parts)
     driver_.setOnVisibilityChanged([this](bool isVisible) {
         parts_.renderOwner->setVisibility(isVisible ? TerminalVisibility::potentiallyVisible
                                                     : TerminalVisibility::notVisible);
-        parts_.updateMovement();
+        if (parts_.token->view) parts_.updateMovement(); // its rooms are there
     });
     driver_.attach(window_);
 }
@@ -63,10 +65,9 @@ std::optional<PreparedFrame> ViewFrames::prepare() {
 
 void ViewFrames::tick() {
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameTick);
-    if (const std::optional<PreparedFrame> frame = prepare()) {
-        apply(frame->mainEffects);
-        if (parts_.view.isVisible()) picture.show(paint(frame->region), When::now);
-    }
+    const std::optional<PreparedFrame> frame = prepare();
+    if (frame && apply(frame->mainEffects) && parts_.view.isVisible())
+        picture.show(paint(frame->region), When::now);
     interval.end();
 }
 
@@ -100,7 +101,10 @@ void ViewFrames::paintEvent(const QPaintEvent& event) {
         paint(capture().viewBounds);
         if (frame) applyLater(std::move(frame->mainEffects));
     }
-    if (picture.isEmpty()) return;
+    if (picture.isEmpty()) { // a program has held its screen back since before the first frame
+        QPainter(&parts_.view).fillRect(event.rect(), qColor(capture().appearance.effectiveBackgroundColor));
+        return;
+    }
     picture.paintEvent(event);
     presented().invoke();
 }
@@ -117,18 +121,22 @@ void ViewFrames::hidden() {
 }
 
 /// The order is a promise to the view's owner.
-void ViewFrames::apply(const MainFrameEffects& effects) {
+bool ViewFrames::apply(const MainFrameEffects& effects) {
+    const auto isOpen = [this, token = parts_.token] { return token->view && parts_.isActive(); };
     if (effects.resizedTo) parts_.gridChanged(*effects.resizedTo);
+    if (!isOpen()) return false;
     if (effects.searchRetryDelay)
         QTimer::singleShot(static_cast<int>(*effects.searchRetryDelay * 1000), &parts_.view,
                            [this] { request(); });
     if (parts_.owner && effects.rangeChanged)
         parts_.owner->rangeChanged(parts_.view, effects.rangeChanged->start, effects.rangeChanged->end);
+    if (!isOpen()) return false;
     parts_.blink.apply(!effects.blinkRows.empty());
     if (effects.scroller) parts_.scroller.apply(*effects.scroller);
-    if (!scrolled->exchange(false)) return;
+    if (!scrolled->exchange(false)) return true;
     requestScroller();
     if (parts_.owner) parts_.owner->scrolled(parts_.view, effects.scrollPosition);
+    return isOpen();
 }
 
 void ViewFrames::applyLater(MainFrameEffects effects) {

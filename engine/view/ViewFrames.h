@@ -46,7 +46,8 @@ class ViewFrames {
     void tick();
     std::optional<PreparedFrame> prepare();
     QRegion paint(const std::optional<platform::Rect>& region);
-    void apply(const MainFrameEffects& effects);
+    /// False when one of them has closed the view, which may be gone then.
+    bool apply(const MainFrameEffects& effects);
     void applyLater(MainFrameEffects effects);
 
     TerminalView::Parts& parts_;

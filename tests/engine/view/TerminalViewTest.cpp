@@ -211,6 +211,32 @@ TEST(TerminalView, showsItsTextAgainAfterItWasHidden) {
     EXPECT_EQ(screen.view.grab().toImage(), before);
 }
 
+TEST(TerminalView, mayBeGoneAfterWhateverAFrameTells) {
+    struct Closing : Owner {
+        std::unique_ptr<TerminalView> view = std::make_unique<TerminalView>();
+        enum class At : std::uint8_t { never, size, range, scroll };
+        At at = At::never;
+
+        void end(At now) {
+            if (now == at) view.reset();
+        }
+        void sizeChanged(TerminalView&, std::int64_t, std::int64_t) override { end(At::size); }
+        void rangeChanged(TerminalView&, std::int64_t, std::int64_t) override { end(At::range); }
+        void scrolled(TerminalView&, double) override { end(At::scroll); }
+    };
+    for (const auto at : {Closing::At::size, Closing::At::range, Closing::At::scroll}) {
+        Closing owner;
+        owner.view->setTerminalDelegate(&owner);
+        owner.view->setNotifyUpdateChanges(true);
+        owner.view->show();
+        owner.at = at;
+        owner.view->parts().renderOwner->mailbox.state.withLock(
+            [](auto& state) { state.pendingSize = FrameTerminalSize{50, 10}; });
+        owner.view->feed(std::string(30, '\n'));
+        EXPECT_TRUE(runUntil([&] { return !owner.view; }));
+    }
+}
+
 TEST(TerminalView, outputMayStillComeWhenItGoes) {
     for (int round = 0; round < 20; ++round) {
         auto screen = std::make_unique<Screen>();
