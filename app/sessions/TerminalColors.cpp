@@ -1,11 +1,15 @@
 #include "app/sessions/TerminalColors.h"
 
 #include "app/shell/AppTheme.h"
+#include "engine/view/AppearanceSettings.h"
 #include "engine/view/TerminalView.h"
 
 namespace tidewell {
 
 namespace {
+
+/// Programs choose their colours for a ground that they can't see.
+constexpr double leastContrast = 4.5;
 
 platform::Color engineColor(const QColor& color) {
     return {.red = color.redF(), .green = color.greenF(), .blue = color.blueF()};
@@ -31,6 +35,9 @@ void TerminalColors::applyTo(cobaltine::TerminalView& view) const {
     view.setNativeForegroundColor(engineColor(foreground));
     view.setNativeBackgroundColor(engineColor(background));
     view.setCaretColor(engineColor(caret));
+    cobaltine::AppearanceSettings appearance = view.appearanceSettings();
+    appearance.minimumContrastRatio = leastContrast;
+    view.setAppearanceSettings(appearance);
 }
 
 } // namespace tidewell
