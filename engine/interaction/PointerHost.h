@@ -1,24 +1,15 @@
 #pragma once
 
 #include "engine/interaction/PointerGrid.h"
-#include "engine/model/Profiling.h"
-#include "engine/terminal/Terminal.h"
+#include "engine/interaction/TerminalHost.h"
 
-#include <concepts>
-#include <mutex>
 #include <string_view>
 
 namespace cobaltine {
 
-class SelectionService;
-
-/// The view around a pointer, as far as the pointer's rules need it. On the main thread, without locks.
-class PointerHost {
+/// The view around a pointer, as far as the pointer's rules need it.
+class PointerHost : public TerminalHost {
   public:
-    virtual ~PointerHost() = default;
-
-    virtual Terminal& terminal() = 0;
-    virtual SelectionService& selection() = 0;
     virtual PointerGrid grid() const = 0;
 
     /// Input on the road of what the user types.
@@ -33,14 +24,6 @@ class PointerHost {
     virtual void refreshPointer() = 0;
     /// The user has selected something.
     virtual void selectionFinished() = 0;
-
-    /// Runs a short piece of work on the terminal, with its lock. Never inside another one.
-    template <std::invocable<Terminal&> Body>
-    decltype(auto) locked(std::string_view callSite, Body&& body) {
-        if (TerminalProfiling::isRecording()) TerminalProfiling::lockCallers().record(callSite);
-        const std::lock_guard guard(terminal().terminalLock);
-        return body(terminal());
-    }
 };
 
 } // namespace cobaltine

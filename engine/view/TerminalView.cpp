@@ -92,26 +92,30 @@ void TerminalView::setPointerSettings(const PointerSettings& settings) {
 bool TerminalView::isEnabled(EditCommand command) const {
     switch (command) {
     case EditCommand::copy:
+        if (parts_->find.commands.focusedField()) return true;
+        [[fallthrough]];
+    case EditCommand::useSelectionForFind:
         return parts_->locked("selectionActive", [&](Terminal&) { return parts_->selection->isActive(); });
     case EditCommand::paste:
-    case EditCommand::selectAll: return true;
+    case EditCommand::selectAll:
     case EditCommand::find:
     case EditCommand::findNext:
-    case EditCommand::findPrevious:
-    case EditCommand::useSelectionForFind: break;
+    case EditCommand::findPrevious: return true;
     }
     return false;
 }
 
 void TerminalView::perform(EditCommand command) {
+    CopyAndPaste& clipboard = parts_->pointer.clipboard;
+    FindCommands& find = parts_->find.commands;
     switch (command) {
-    case EditCommand::copy: return parts_->pointer.clipboard.copy();
-    case EditCommand::paste: return parts_->pointer.clipboard.paste();
-    case EditCommand::selectAll: return parts_->pointer.clipboard.selectAll();
-    case EditCommand::find:
-    case EditCommand::findNext:
-    case EditCommand::findPrevious:
-    case EditCommand::useSelectionForFind: return;
+    case EditCommand::copy: return find.performInField("copy") ? void() : clipboard.copy();
+    case EditCommand::paste: return find.performInField("paste") ? void() : clipboard.paste();
+    case EditCommand::selectAll: return find.performInField("selectAll") ? void() : clipboard.selectAll();
+    case EditCommand::find: return find.showBar();
+    case EditCommand::findNext: return find.findAgain(SearchService::Direction::next);
+    case EditCommand::findPrevious: return find.findAgain(SearchService::Direction::previous);
+    case EditCommand::useSelectionForFind: return find.useSelection();
     }
 }
 
@@ -252,6 +256,7 @@ void TerminalView::resizeEvent(QResizeEvent* event) {
     parts_->scroller.viewResized();
     parts_->progress.timePassed();
     parts_->size.resized(event->size());
+    parts_->find.commands.place();
 }
 void TerminalView::showEvent(QShowEvent*) {
     parts_->size.checkScale();

@@ -5,6 +5,7 @@
 #include "engine/interaction/EditCommand.h"
 #include "engine/model/Bytes.h"
 #include "engine/reports/MousePointerShape.h"
+#include "engine/selection/SearchPattern.h"
 #include "engine/terminal/TerminalOptions.h"
 #include "engine/view/KeyInDelivery.h"
 #include "engine/view/KeyboardSettings.h"
@@ -34,6 +35,7 @@ class SearchService;
 class SelectionService;
 class Terminal;
 class TerminalOperations;
+class TerminalFindBar;
 
 /// Shows a terminal in a window, and gives it a keyboard.
 ///
@@ -95,6 +97,23 @@ class TerminalView : public QWidget {
     void changePressure(std::int64_t stage, float pressure);
     /// Where no link is under it.
     virtual MousePointerShape pointerShape(platform::KeyModifiers modifiers) const;
+
+    // ---- Finding text. The user has the commands and the bar of `perform`.
+
+    /// Selects the next match, from the selection on; false when there is none.
+    bool findNext(const SearchPattern& pattern, bool scrollToResult = true);
+    bool findPrevious(const SearchPattern& pattern, bool scrollToResult = true);
+    struct SearchMatchSummary {
+        std::int64_t index = 0; ///< of the selected match, from 1; 0 when it isn't counted
+        std::int64_t total = 0; ///< up to the limit
+    };
+    SearchMatchSummary searchMatchSummary(const SearchPattern& pattern, std::int64_t limit);
+    void clearSearch();
+    void clearSearchHighlights();
+    /// Makes a bar in place of the view's own. The view owns it.
+    void setFindBarProvider(std::function<TerminalFindBar*()> provider);
+    /// None while it isn't shown.
+    QWidget* findBar() const;
 
     // ---- Scrolling
 

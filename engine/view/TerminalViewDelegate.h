@@ -51,6 +51,8 @@ class TerminalViewDelegate {
     virtual void iTermContent(TerminalView&, [[maybe_unused]] Bytes content) {}
     virtual void programStatusChanged(TerminalView&, std::span<const TerminalProgramStatus>) {}
     virtual void selectionFinished(TerminalView&) {}
+    /// It has come, gone or moved.
+    virtual void findBarChanged(TerminalView&) {}
     virtual void progressReport(TerminalView&, const ProgressReport&) {}
     virtual void notification(TerminalView&, [[maybe_unused]] std::string_view title,
                               [[maybe_unused]] std::string_view body) {}

@@ -20,7 +20,8 @@ TerminalView::Parts::Parts(TerminalView& widget, Options options)
       focus(*this),
       keyboard(*this),
       input(viewCallQueue(), [this](Bytes bytes) { takeInput(bytes); }),
-      pointer(*this) {
+      pointer(*this),
+      find(*this) {
     delegate.events.configure(
         [weak = std::weak_ptr<const ViewToken>(token)](TerminalEvent event) {
             const auto held = weak.lock();

@@ -19,6 +19,7 @@
 #include "engine/view/ViewPointer.h"
 #include "engine/view/ViewProgress.h"
 #include "engine/view/ViewScroller.h"
+#include "engine/view/ViewSearch.h"
 #include "engine/view/ViewSize.h"
 #include "engine/view/ViewTerminalDelegate.h"
 #include "platform/qt/Desktop.h"
@@ -66,6 +67,7 @@ struct TerminalView::Parts {
     ViewInput input;
     ViewInputMethod inputMethod{*this};
     ViewPointer pointer;
+    ViewSearch find;
 
     TerminalOperations operations{*this};
 

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/interaction/TerminalHost.h"
+#include "engine/selection/SearchService.h"
+
+#include <cstdint>
+#include <optional>
+
+namespace cobaltine {
+
+/// The view around a search.
+class SearchHost : public TerminalHost {
+  public:
+    virtual SearchService& search() = 0;
+    virtual void scrollTo(std::int64_t row) = 0;
+    virtual void requestFrame() = 0;
+};
+
+/// Finds text, selects it and brings it into view.
+class TerminalSearch {
+  public:
+    explicit TerminalSearch(SearchHost& host) : host_(host) {}
+
+    struct Step {
+        SearchService::Direction direction = SearchService::Direction::next;
+        bool scrollsToResult = true;
+        std::optional<SearchHighlightOwner> highlights = {};
+    };
+    /// Goes on from the selection. Without a match nothing is selected any more.
+    bool find(const SearchPattern& pattern, const Step& step);
+
+    struct Count {
+        SearchService::MatchCount matches;
+        std::int64_t generation = 0; ///< of the text that was counted in
+    };
+    Count count(const SearchPattern& pattern, std::int64_t limit);
+    std::int64_t generation();
+
+    void clear(SearchService::Highlights highlights);
+    /// Everybody's without an owner.
+    void clearHighlights(std::optional<SearchHighlightOwner> owner = {});
+    /// Empty when nothing is selected.
+    std::string selectedText();
+
+  private:
+    void reveal(std::int64_t row);
+
+    SearchHost& host_;
+};
+
+} // namespace cobaltine
