@@ -2,6 +2,7 @@
 
 #include "engine/reports/LinkedLine.h"
 #include "engine/terminal/Terminal.h"
+#include "platform/Text.h"
 
 #include <algorithm>
 
@@ -81,6 +82,18 @@ std::optional<std::string> hyperlinkAddress(std::uint16_t payload) {
     const std::size_t semicolon = link->find(';');
     if (semicolon == std::string::npos || semicolon + 1 == link->size()) return std::nullopt;
     return link->substr(semicolon + 1);
+}
+
+std::map<std::string, std::string> hyperlinkParameters(std::uint16_t payload) {
+    const std::any target = TinyAtom{payload}.target();
+    const auto* link = std::any_cast<std::string>(&target);
+    std::map<std::string, std::string> parameters;
+    if (!link) return parameters;
+    for (const std::string_view item :
+         platform::pieces(std::string_view(*link).substr(0, link->find(';')), ':'))
+        if (const auto pair = platform::pieces(item, '='); pair.size() == 2)
+            parameters.insert_or_assign(std::string(pair[0]), std::string(pair[1]));
+    return parameters;
 }
 
 } // namespace cobaltine

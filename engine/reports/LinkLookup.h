@@ -4,6 +4,7 @@
 #include "engine/model/Position.h"
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -51,10 +52,13 @@ std::optional<Position> resolveLinkLocation(LinkLookupLocation at, const Buffer&
 
 std::optional<LinkMatch> explicitLinkMatch(const Terminal& terminal, Position at, const Buffer& buffer);
 
-/// Looks at the whole line of text, over all the rows that it fills. The terminal remembers the last one.
+/// Looks at the line of text, over all the rows that it fills, as far as a link can reach. The terminal
+/// remembers the last one.
 std::optional<LinkMatch> implicitLinkMatch(Terminal& terminal, Position at, const Buffer& buffer);
 
 /// Where a link that a program made leads to, by the payload code of its cells.
 std::optional<std::string> hyperlinkAddress(std::uint16_t payload);
+/// What the program said of it besides.
+std::map<std::string, std::string> hyperlinkParameters(std::uint16_t payload);
 
 } // namespace cobaltine

@@ -12,6 +12,8 @@ using platform::TextRange;
 
 namespace {
 
+constexpr std::int64_t longestLink = 16'384; ///< in characters
+
 bool goesOnBelow(std::int64_t row, const Buffer& buffer) {
     if (row + 1 >= buffer.lines().count()) return false;
     if (buffer.lines()[row + 1].wrapCause() != BufferLine::WrapCause::screenEdge) return false;
@@ -34,9 +36,13 @@ std::u16string textOf(PackedCell cell, const CellArena& arena) {
 } // namespace
 
 LinkedLine::Rows LinkedLine::rowsAround(std::int64_t row, const Buffer& buffer) {
+    const std::int64_t reach = longestLink / buffer.cols() + 1;
     Rows rows{.first = row, .end = row + 1};
-    while (rows.first > 0 && goesOnBelow(rows.first - 1, buffer)) --rows.first;
-    while (goesOnBelow(rows.end - 1, buffer)) ++rows.end;
+    const auto comesFromAbove = [&] { return rows.first > 0 && goesOnBelow(rows.first - 1, buffer); };
+    while (rows.first > row - reach && comesFromAbove()) --rows.first;
+    while (rows.end <= row + reach && goesOnBelow(rows.end - 1, buffer)) ++rows.end;
+    rows.isCutAbove = comesFromAbove();
+    rows.isCutBelow = goesOnBelow(rows.end - 1, buffer);
     return rows;
 }
 
@@ -85,6 +91,8 @@ std::optional<LinkMatch> LinkedLine::linkAt(Position at, Rows rows) const {
     const std::int64_t unit = cell - cells_.begin();
     const auto link = std::ranges::upper_bound(links_, unit, {}, &TextRange::end);
     if (link == links_.end() || link->start > unit) return std::nullopt;
+    if ((rows.isCutAbove && link->start == 0) || (rows.isCutBelow && link->end == std::ssize(text_)))
+        return std::nullopt;
 
     LinkMatch match{
         .text = platform::utf8FromUtf16(std::u16string_view(text_).substr(link->start, link->length())),

@@ -14,6 +14,9 @@ class LinkedLine {
     struct Rows {
         std::int64_t first = 0;
         std::int64_t end = 0;
+        // The line goes on, but no link reaches from there to the row that was asked about.
+        bool isCutAbove = false;
+        bool isCutBelow = false;
     };
     static Rows rowsAround(std::int64_t row, const Buffer& buffer);
 

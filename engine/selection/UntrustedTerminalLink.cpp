@@ -72,6 +72,18 @@ bool isHostOrFileWithNumbers(const Url& url, std::string_view link) {
     return expression.matcher(platform::utf16FromUtf8(link)).find();
 }
 
+/// Other fields may add a file of the user's to the mail.
+bool hasOnlyPlainMailFields(std::string_view address) {
+    const std::size_t question = address.find('?');
+    if (question == std::string_view::npos) return true;
+    constexpr std::string_view plainFields[] = {"to", "cc", "bcc", "subject", "body"};
+    return std::ranges::all_of(
+        platform::pieces(address.substr(question + 1), '&'), [&](std::string_view field) {
+            const std::string name = platform::unescaped(field.substr(0, field.find('=')));
+            return std::ranges::find(plainFields, platform::lowercased(name)) != std::end(plainFields);
+        });
+}
+
 /// Without "." and "..", and without a slash at the end.
 fs::path standardized(const fs::path& path) {
     const fs::path normal = path.lexically_normal();
@@ -129,7 +141,8 @@ Link::Decision classifyUntrustedLink(std::string_view link) {
     }
     if (url.scheme == "mailto") {
         if (url.path.empty()) return Link::Deny{malformedURL};
-        return Link::Allow{url.text};
+        if (hasOnlyPlainMailFields(url.text)) return Link::Allow{url.text};
+        return Link::Confirm{url.text};
     }
     if (url.scheme == "file") return classifyFileLink(url);
     return Link::Confirm{url.text};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/frames/LinkHighlightMode.h"
 #include "engine/frames/PreparedFrame.h"
 #include "engine/frames/TerminalRenderOwner.h"
 #include "engine/interaction/EditCommand.h"
@@ -9,6 +10,7 @@
 #include "engine/terminal/TerminalOptions.h"
 #include "engine/view/KeyInDelivery.h"
 #include "engine/view/KeyboardSettings.h"
+#include "engine/view/TerminalLocalLinkResolution.h"
 #include "engine/view/TerminalViewDelegate.h"
 #include "platform/Color.h"
 #include "platform/qt/Desktop.h"
@@ -30,6 +32,7 @@ namespace cobaltine {
 enum class ScrollerStyle : std::uint8_t { legacy, overlay };
 
 struct AppearanceSettings;
+enum class LinkReporting : std::uint8_t;
 struct PointerSettings;
 class SearchService;
 class SelectionService;
@@ -114,6 +117,33 @@ class TerminalView : public QWidget {
     void setFindBarProvider(std::function<TerminalFindBar*()> provider);
     /// None while it isn't shown.
     QWidget* findBar() const;
+
+    // ---- Links
+
+    LinkHighlightMode linkHighlightMode() const;
+    void setLinkHighlightMode(LinkHighlightMode mode);
+    LinkReporting linkReporting() const;
+    void setLinkReporting(LinkReporting reporting);
+    /// That under the pointer.
+    const std::optional<std::string>& lastReportedLink() const;
+    /// Whether programs may make links.
+    bool enableOsc8Hyperlinks() const;
+    void setEnableOsc8Hyperlinks(bool on);
+    /// Otherwise a relative path leads on from where this program was started.
+    bool resolvesLinksAgainstShellDirectory() const;
+    void setResolvesLinksAgainstShellDirectory(bool on);
+    /// The functions below would answer differently now.
+    void invalidateLocalLinkResolution();
+
+    /// Whether text that looks like a link, or that a program calls one, is a link at all.
+    virtual bool isLink(std::string_view link) const;
+    /// Whether a click would open the link, as far as that is known.
+    virtual bool pointerShowsHand(std::string_view link, bool isExplicit) const;
+    /// What a path means. The shell's directory is empty when it isn't known.
+    virtual TerminalLocalLinkResolution resolveLocalLink(const std::string& link,
+                                                         const std::string& shellDirectory) const;
+    /// Opens an address or a path, as far as that is safe.
+    static void openDefaultLink(const std::string& link);
 
     // ---- Scrolling
 

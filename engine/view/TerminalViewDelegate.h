@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/interaction/TerminalLinkRequest.h"
 #include "engine/model/Bytes.h"
 #include "engine/reports/ProgressReport.h"
 #include "engine/reports/TerminalProgramStatus.h"
@@ -7,6 +8,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -51,6 +53,10 @@ class TerminalViewDelegate {
     virtual void iTermContent(TerminalView&, [[maybe_unused]] Bytes content) {}
     virtual void programStatusChanged(TerminalView&, std::span<const TerminalProgramStatus>) {}
     virtual void selectionFinished(TerminalView&) {}
+    /// The user wants to open a link. This form examines it, perhaps asks, and hands its address to the next.
+    virtual void requestOpenLink(TerminalView& source, const TerminalLinkRequest& request);
+    virtual void requestOpenLink(TerminalView& source, const std::string& link,
+                                 const std::map<std::string, std::string>& params);
     /// It has come, gone or moved.
     virtual void findBarChanged(TerminalView&) {}
     virtual void progressReport(TerminalView&, const ProgressReport&) {}

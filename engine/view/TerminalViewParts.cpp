@@ -20,6 +20,7 @@ TerminalView::Parts::Parts(TerminalView& widget, Options options)
       focus(*this),
       keyboard(*this),
       input(viewCallQueue(), [this](Bytes bytes) { takeInput(bytes); }),
+      links(*this),
       pointer(*this),
       find(*this) {
     delegate.events.configure(

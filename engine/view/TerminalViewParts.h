@@ -15,6 +15,7 @@
 #include "engine/view/ViewInput.h"
 #include "engine/view/ViewInputMethod.h"
 #include "engine/view/ViewKeyboard.h"
+#include "engine/view/ViewLinks.h"
 #include "engine/view/ViewOutput.h"
 #include "engine/view/ViewPointer.h"
 #include "engine/view/ViewProgress.h"
@@ -66,6 +67,7 @@ struct TerminalView::Parts {
     ViewKeyboard keyboard;
     ViewInput input;
     ViewInputMethod inputMethod{*this};
+    ViewLinks links;
     ViewPointer pointer;
     ViewSearch find;
 

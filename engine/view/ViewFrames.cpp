@@ -66,8 +66,10 @@ std::optional<PreparedFrame> ViewFrames::prepare() {
 void ViewFrames::tick() {
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameTick);
     const std::optional<PreparedFrame> frame = prepare();
-    if (frame && apply(frame->mainEffects) && parts_.view.isVisible())
+    if (frame && apply(frame->mainEffects) && parts_.view.isVisible()) {
         picture.show(paint(frame->region), When::now);
+        if (frame->region) parts_.pointer.textChanged();
+    }
     interval.end();
 }
 

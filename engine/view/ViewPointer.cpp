@@ -42,7 +42,7 @@ ScreenEdge screenEdge(QPoint onScreen) {
 } // namespace
 
 ViewPointer::ViewPointer(TerminalView::Parts& parts)
-    : parts_(parts), wheel_(*this, reports_, parts.desktop.uptime()) {}
+    : parts_(parts), links_(parts.links.pointed), wheel_(*this, reports_, parts.desktop.uptime()) {}
 
 PointerSettings ViewPointer::settings() const {
     return {.allowMouseReporting = reports_.isAllowed,
@@ -89,7 +89,7 @@ void ViewPointer::moved(const QMouseEvent& event) {
     const KeyModifiers modifiers = platform::keyModifiers(event.modifiers());
     const bool isFree = event.buttons() == Qt::NoButton;
     const bool isPrograms = programHearsMotions();
-    if (isFree && !isPrograms && modifiers == modifiers_ && !links_->followsMotion(modifiers)) {
+    if (isFree && !isPrograms && modifiers == modifiers_ && !links_.followsMotion(modifiers)) {
         at_ = event.scenePosition();
         return;
     }
@@ -118,7 +118,6 @@ void ViewPointer::turned(QWheelEvent& event) {
 
 void ViewPointer::left() {
     at_.reset();
-    links_->left();
     refreshPointer();
 }
 
@@ -178,8 +177,13 @@ bool ViewPointer::programHearsMotions() const {
 
 void ViewPointer::refreshPointer() {
     MousePointerShape shape = parts_.view.pointerShape(modifiers_);
+    parts_.links.setKeyHeld(modifiers_.contains(KeyModifier::control));
     const bool isOverText = at_ && !press_.selecting() && parts_.view.underMouse();
-    if (isOverText && links_->pointsAt(place(*at_), modifiers_)) shape = MousePointerShape::pointer;
+    if (!isOverText) {
+        links_.left();
+    } else if (links_.pointsAt(place(*at_), modifiers_)) {
+        shape = MousePointerShape::pointer;
+    }
     if (shape != std::exchange(shown_, shape)) parts_.view.setCursor(cursorOf(shape));
 }
 

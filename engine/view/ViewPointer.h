@@ -40,6 +40,10 @@ class ViewPointer final : PointerHost {
     void changePressure(std::int64_t stage, float pressure) { press_.changePressure(stage, pressure); }
     void shutDown() { press_.cancel(); }
 
+    /// A frame has brought other text, perhaps under the pointer.
+    void textChanged() {
+        if (links_.followsMotion(modifiers_)) refreshPointer();
+    }
     /// Looks again what the pointer points at.
     void refreshPointer() override;
     /// That of the whole view, whatever links there are.
@@ -60,9 +64,9 @@ class ViewPointer final : PointerHost {
     bool programHearsMotions() const;
 
     TerminalView::Parts& parts_;
-    const std::unique_ptr<LinkUnderPointer> links_ = std::make_unique<LinkUnderPointer>();
+    LinkUnderPointer& links_;
     PointerReports reports_{*this};
-    PointerPress press_{*this, reports_, *links_};
+    PointerPress press_{*this, reports_, links_};
     PointerWheel wheel_;
     ClickCounter clicks_;
 

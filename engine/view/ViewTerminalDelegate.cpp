@@ -94,6 +94,7 @@ void ViewTerminalDelegate::createImageFromBitmap(Terminal& source, std::vector<s
 void ViewTerminalDelegate::hostCurrentDirectoryUpdated(Terminal& source) {
     const std::size_t size = source.hostCurrentDirectory ? source.hostCurrentDirectory->size() : 0;
     calls_.post(Kind::directory, size, [directory = source.hostCurrentDirectory](TerminalView& view) {
+        view.parts().links.forgetAnswers();
         if (TerminalViewDelegate* owner = view.terminalDelegate())
             owner->hostCurrentDirectoryUpdate(view, directory);
     });
