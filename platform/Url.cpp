@@ -16,11 +16,6 @@ Url Url::parse(std::string_view text) {
             .text = url.toString(QUrl::FullyEncoded).toStdString()};
 }
 
-std::string unescaped(std::string_view part) {
-    return QByteArray::fromPercentEncoding(QByteArray(part.data(), static_cast<qsizetype>(part.size())))
-        .toStdString();
-}
-
 std::string fileUrl(const std::filesystem::path& file) {
     return QUrl::fromLocalFile(QString::fromStdString(file)).toString(QUrl::FullyEncoded).toStdString();
 }

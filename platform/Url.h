@@ -19,9 +19,6 @@ struct Url {
     static Url parse(std::string_view text);
 };
 
-/// With the characters that escapes such as "%20" stand for.
-std::string unescaped(std::string_view part);
-
 /// The address of a file.
 std::string fileUrl(const std::filesystem::path& file);
 

@@ -79,8 +79,8 @@ bool hasOnlyPlainMailFields(std::string_view address) {
     constexpr std::string_view plainFields[] = {"to", "cc", "bcc", "subject", "body"};
     return std::ranges::all_of(
         platform::pieces(address.substr(question + 1), '&'), [&](std::string_view field) {
-            const std::string name = platform::unescaped(field.substr(0, field.find('=')));
-            return std::ranges::find(plainFields, platform::lowercased(name)) != std::end(plainFields);
+            const std::string name = platform::lowercased(field.substr(0, field.find('=')));
+            return std::ranges::find(plainFields, name) != std::end(plainFields);
         });
 }
 

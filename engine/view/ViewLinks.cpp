@@ -253,16 +253,7 @@ bool TerminalView::enableOsc8Hyperlinks() const {
                           [](const Terminal& terminal) { return terminal.options().enableOsc8Hyperlinks; });
 }
 void TerminalView::setEnableOsc8Hyperlinks(bool on) {
-    const bool hasChanged = parts_->locked("enableOsc8Hyperlinks", [&](Terminal& terminal) {
-        if (terminal.options().enableOsc8Hyperlinks == on) return false;
-        TerminalOptions options = terminal.options();
-        options.enableOsc8Hyperlinks = on;
-        terminal.setOptions(std::move(options));
-        if (!on) terminal.hyperlinks.active.reset();
-        terminal.updateFullScreen();
-        return true;
-    });
-    if (!hasChanged) return;
+    parts_->locked("enableOsc8Hyperlinks", [&](Terminal& terminal) { terminal.setEnableOsc8Hyperlinks(on); });
     parts_->frames.request();
     parts_->pointer.refreshPointer();
 }

@@ -103,6 +103,22 @@ TEST(LinkLookup, findsNoLinkAcrossAPromptAndWhatIsTypedThere) {
     EXPECT_EQ(link(*screen, {.position = {5, 0}}, Mode::explicitAndImplicit), "/usr/lib");
 }
 
+TEST(LinkLookup, looksNoFurtherInALineThanALinkCanReach) {
+    TerminalOptions options;
+    options.scrollback = 5000;
+    Screen screen({.cols = 100, .rows = 10}, options);
+    const std::string text(100'000, 'x');
+    screen.feed(text + " http://a.b/c " + text);
+    const std::int64_t row = 1000;
+    EXPECT_EQ(matchAt(screen, {2, row})->text, "http://a.b/c");
+    const std::clock_t start = std::clock(); // of this program's own work
+    for (std::int64_t other = 0; other < 900; other += 10)
+        EXPECT_EQ(matchAt(screen, {2, other}), std::nullopt);
+    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
+    screen.feed("\r\nhttp://a.b/" + std::string(50'000, 'y'));
+    EXPECT_EQ(matchAt(screen, {2, 2300}), std::nullopt) << "nobody knows its beginning here";
+}
+
 TEST(LinkLookup, seesWhatChangedSinceTheLastLook) {
     Screen screen({.cols = 20, .rows = 2});
     screen.feed("http://a.b");

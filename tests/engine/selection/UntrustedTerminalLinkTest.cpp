@@ -42,6 +42,11 @@ TEST(UntrustedTerminalLink, judgesAddresses) {
         {"http:///path", Link::Deny{invalidWebURL}},
         {"https://user@/", Link::Deny{invalidWebURL}},
         {"mailto:a@example.com?subject=x", Link::Allow{"mailto:a@example.com?subject=x"}},
+        {"mailto:a@b.example?CC=c&bcc=d&to=e&body=f",
+         Link::Allow{"mailto:a@b.example?CC=c&bcc=d&to=e&body=f"}},
+        {"mailto:a@b.example?subject=x&attach=/etc/passwd",
+         Link::Confirm{"mailto:a@b.example?subject=x&attach=/etc/passwd"}},
+        {"mailto:a@b.example?%61ttach=/x", Link::Confirm{"mailto:a@b.example?attach=/x"}},
         {"mailto:", Link::Deny{malformedURL}},
         {"mailto:?subject=x", Link::Deny{malformedURL}},
 

@@ -1,0 +1,141 @@
+#include "engine/interaction/TerminalFindBar.h"
+#include "engine/selection/SelectionService.h"
+#include "tests/engine/view/ShownView.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QWheelEvent>
+
+namespace cobaltine {
+namespace {
+
+struct ViewSearchTest : testing::Test {
+    ShownView shown;
+    TerminalView& view = shown.view;
+
+    ViewSearchTest() {
+        platform::Pasteboard& remembered = *view.parts().find.commands.findPasteboard;
+        remembered.setText("");
+        view.resize(800, 200);
+        view.show();
+        view.activateWindow();
+        QApplication::setActiveWindow(&view);
+        for (int line = 0; line < 300; ++line) view.feed("line " + std::to_string(line) + "\r\n");
+    }
+
+    /// To whatever has the keyboard.
+    static void press(int key, const QString& text = {}, Qt::KeyboardModifiers modifiers = {}) {
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, modifiers, text);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &event);
+        }
+    }
+    static void type(const char* text) {
+        for (const char* letter = text; *letter; ++letter)
+            press(std::toupper(*letter), QString(QLatin1Char(*letter)));
+    }
+    QLineEdit* field() const { return view.findBar() ? view.findBar()->findChild<QLineEdit*>() : nullptr; }
+    std::string selected() const { return view.selectedText().value_or("-"); }
+    std::int64_t selectedRow() const {
+        return view.parts().locked("test", [&](Terminal&) { return view.selection().start().row; });
+    }
+};
+
+TEST_F(ViewSearchTest, findsWhatIsTypedAndKeepsItFromTheProgram) {
+    shown.sent.clear();
+    view.perform(EditCommand::find);
+    type("e 25");
+    EXPECT_EQ(selected(), "e 25");
+    EXPECT_EQ(selectedRow(), 25);
+    EXPECT_GT(view.scrollPosition(), 0);
+    EXPECT_LT(view.scrollPosition(), 0.2) << "the match was not brought into view";
+    press(Qt::Key_Return);
+    EXPECT_EQ(selectedRow(), 250);
+    press(Qt::Key_Return, {}, Qt::ShiftModifier);
+    EXPECT_EQ(selectedRow(), 25);
+    for (const int key : {Qt::Key_Up, Qt::Key_Tab, Qt::Key_PageDown, Qt::Key_F5}) press(key);
+    press(Qt::Key_C, "\x03", Qt::ControlModifier);
+    ASSERT_TRUE(field());
+    EXPECT_TRUE(field()->hasFocus());
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(view.findBar());
+    EXPECT_TRUE(view.hasFocus());
+    EXPECT_EQ(shown.sent, "");
+    EXPECT_EQ(selected(), "e 25") << "closing the bar keeps the match";
+}
+
+TEST_F(ViewSearchTest, keepsClicksAndTheWheelBesideTheButtons) {
+    view.feed("\033[?1000h");
+    view.perform(EditCommand::find);
+    shown.sent.clear();
+    QMouseEvent press(QEvent::MouseButtonPress, QPointF(2, 2), view.findBar()->mapToGlobal(QPointF(2, 2)),
+                      Qt::LeftButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(view.findBar(), &press);
+    QWheelEvent turn(QPointF(2, 2), view.findBar()->mapToGlobal(QPointF(2, 2)), {}, {0, 120}, {}, {},
+                     Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(view.findBar(), &turn);
+    EXPECT_EQ(shown.sent, "");
+}
+
+TEST_F(ViewSearchTest, meansTheFieldByCopyAndPasteWhileTheUserIsThere) {
+    platform::Pasteboard::clipboard().setText("line 7");
+    view.perform(EditCommand::find);
+    shown.sent.clear();
+    view.perform(EditCommand::paste);
+    EXPECT_EQ(field()->text(), "line 7");
+    EXPECT_EQ(selected(), "line 7") << "pasting is typing";
+    press(Qt::Key_V, "\x16", Qt::ControlModifier | Qt::ShiftModifier); // where no menu has the key
+    EXPECT_EQ(field()->text(), "line 7line 7");
+    EXPECT_EQ(shown.sent, "");
+}
+
+TEST_F(ViewSearchTest, looksForTheSelectionUnlessItHasSeveralLines) {
+    const auto select = [&](Position start, Position end) {
+        view.parts().locked("test", [&](Terminal&) {
+            view.selection().setSelection(start, end);
+            view.selection().activate();
+        });
+    };
+    select({0, 10}, {7, 10});
+    view.perform(EditCommand::find);
+    EXPECT_EQ(field()->text(), "line 10");
+    press(Qt::Key_Escape);
+    select({0, 10}, {3, 12});
+    const std::string lines = selected();
+    view.perform(EditCommand::find);
+    EXPECT_EQ(selected(), lines);
+}
+
+/// Counts, and says so.
+struct CountingBar final : TerminalFindBar {
+    std::string text;
+    std::vector<TerminalFindStatus> heard;
+
+    std::string searchText() const override { return text; }
+    void setSearchText(const std::string& wanted) override { text = wanted; }
+    SearchOptions searchOptions() const override { return {.regex = true}; }
+    void focusSearchField() override { setFocus(); }
+    bool showsMatchCount() const override { return true; }
+    void setFindStatus(const TerminalFindStatus& status) override { heard.push_back(status); }
+};
+
+TEST_F(ViewSearchTest, tellsAHostsBarWhatThereIs) {
+    view.perform(EditCommand::find);
+    type("line 29");
+    CountingBar* bar = nullptr;
+    view.setFindBarProvider([&] { return bar = new CountingBar; });
+    ASSERT_EQ(view.findBar(), bar);
+    EXPECT_EQ(bar->text, "line 29");
+    const auto matches = [&] { return std::get_if<TerminalFindStatus::Matches>(&bar->heard.back().value); };
+    ASSERT_TRUE(runUntil(matches));
+    EXPECT_EQ(matches()->total, 11);
+    view.feed("line 29");
+    ASSERT_TRUE(runUntil([&] { return matches() && matches()->total == 12; }));
+    bar->text = "(";
+    view.perform(EditCommand::findNext);
+    EXPECT_TRUE(std::holds_alternative<TerminalFindStatus::Message>(bar->heard.back().value));
+}
+
+} // namespace
+} // namespace cobaltine
