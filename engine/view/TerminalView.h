@@ -126,9 +126,6 @@ class TerminalView : public QWidget {
     void setLinkReporting(LinkReporting reporting);
     /// That under the pointer.
     const std::optional<std::string>& lastReportedLink() const;
-    /// Whether programs may make links.
-    bool enableOsc8Hyperlinks() const;
-    void setEnableOsc8Hyperlinks(bool on);
     /// Otherwise a relative path leads on from where this program was started.
     bool resolvesLinksAgainstShellDirectory() const;
     void setResolvesLinksAgainstShellDirectory(bool on);

@@ -100,7 +100,7 @@ bool TerminalView::Parts::shutDown() {
 }
 
 void TerminalView::Parts::updateMovement() {
-    if (!isActive()) return;
+    if (!token->view || !isActive()) return; // the frames ask while the view is still being made
     scroller.timePassed();
     progress.timePassed();
     blink.update();

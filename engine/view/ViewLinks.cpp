@@ -248,16 +248,6 @@ void TerminalView::invalidateLocalLinkResolution() {
     parts_->links.forgetAnswers();
 }
 
-bool TerminalView::enableOsc8Hyperlinks() const {
-    return parts_->locked("enableOsc8Hyperlinks",
-                          [](const Terminal& terminal) { return terminal.options().enableOsc8Hyperlinks; });
-}
-void TerminalView::setEnableOsc8Hyperlinks(bool on) {
-    parts_->locked("enableOsc8Hyperlinks", [&](Terminal& terminal) { terminal.setEnableOsc8Hyperlinks(on); });
-    parts_->frames.request();
-    parts_->pointer.refreshPointer();
-}
-
 bool TerminalView::isLink(std::string_view) const {
     return true;
 }
