@@ -17,9 +17,15 @@ void FramePainter::prepare(const SnapshotRenderContext& context) {
     decorations_.prepare(context);
 }
 
-void FramePainter::paint(const TerminalSnapshot& snapshot, const PixelRect& area, platform::Bitmap& picture) {
+void FramePainter::prepare(const TerminalSnapshot& snapshot, const PixelRect& view) {
     prepare(*snapshot.renderContext);
-    const std::span<Row> rows = findRows(snapshot, area, picture);
+    images_.prepare(snapshot, cell_, view);
+    width_ = view.width;
+}
+
+void FramePainter::paint(const TerminalSnapshot& snapshot, const PixelRect& area, platform::Bitmap& picture) {
+    prepare(snapshot, {0, 0, picture.width(), picture.height()});
+    const std::span<Row> rows = findRows(snapshot, area);
     PixelPainter painter(picture);
     painter.setClip(area);
     const Ink background(snapshot.renderContext->effectiveBackgroundColor, Blend::replace);
@@ -33,49 +39,65 @@ void FramePainter::paint(const TerminalSnapshot& snapshot, const PixelRect& area
             return step >= distance && step - distance < rows.size() ? &rows[step - distance] : nullptr;
         };
         if (const Row* const row = rowBehind(0)) drawGround(*row, background, painter);
-        if (Row* const row = rowBehind(1))
-            letters_.drawLetters(row->line, row->place, painter, row->colorGlyphs);
+        if (Row* const row = rowBehind(1)) drawLetters(*row, painter);
         if (const Row* const row = rowBehind(2)) TextPainter::draw(row->colorGlyphs, painter);
         if (const Row* const row = rowBehind(3)) drawTop(*row, painter);
     }
 }
 
 /// Also the neighbours whose letters reach into the area.
-std::span<FramePainter::Row> FramePainter::findRows(const TerminalSnapshot& snapshot, const PixelRect& area,
-                                                    const platform::Bitmap& picture) {
-    images_.prepare(snapshot, cell_, {0, 0, picture.width(), picture.height()});
+std::span<FramePainter::Row> FramePainter::findRows(const TerminalSnapshot& snapshot, const PixelRect& area) {
     if (rows_.size() < snapshot.rows.size()) rows_.resize(snapshot.rows.size());
     std::size_t count = 0;
     for (std::size_t index = 0; index < snapshot.rows.size(); ++index) {
-        const TerminalSnapshot::Row& source = *snapshot.rows[index];
-        const auto screenRow = static_cast<std::int64_t>(index);
-        const PictureRow place(screenRow, source.line.renderMode(), cell_, picture.width());
-        if (place.ink.intersected(area).isEmpty()) continue;
-        Row& row = rows_[count++];
-        row.place = place;
-        builder_.buildLineSegments(source, snapshot.firstRow + screenRow, *snapshot.renderContext, row.line);
-        row.colorGlyphs.clear();
-        images_.find(source, screenRow, place, row.line, row.images);
+        const PictureRow place = placeOf(snapshot, index);
+        if (!place.ink.intersected(area).isEmpty()) findRow(snapshot, index, place, rows_[count++]);
     }
     return std::span(rows_).first(count);
 }
 
+PictureRow FramePainter::placeOf(const TerminalSnapshot& snapshot, std::size_t index) const {
+    return {std::int64_t(index), snapshot.rows[index]->line.renderMode(), cell_, width_};
+}
+
+void FramePainter::findRow(const TerminalSnapshot& snapshot, std::size_t index, const PictureRow& place,
+                           Row& row) {
+    const TerminalSnapshot::Row& source = *snapshot.rows[index];
+    const auto screenRow = std::int64_t(index);
+    row.place = place;
+    builder_.buildLineSegments(source, snapshot.firstRow + screenRow, *snapshot.renderContext, row.line);
+    images_.find(source, screenRow, place, row.line, row.images);
+}
+
 void FramePainter::drawGround(const Row& row, const Ink& background, PixelPainter& painter) const {
-    const PictureRow& place = row.place;
-    painter.fill(place.cells, background);
+    painter.fill(row.place.cells, background);
     ImageLayers::draw(row.images, ImageLayer::belowBackgrounds, painter);
-    const int cellWidth = cell_.width * place.stretch.x;
-    for (const ViewLineSegment& segment : row.line.segments) {
-        if (!segment.look.background.isVisible()) continue;
-        painter.fill({place.left + segment.column * cellWidth, place.cells.y,
-                      (segment.endColumn - segment.column) * cellWidth, place.cells.height},
-                     segment.look.background);
-    }
+    drawBackgrounds(row, painter);
     ImageLayers::draw(row.images, ImageLayer::underText, painter);
 }
 
+void FramePainter::drawBackgrounds(const Row& row, platform::PixelTarget& target) const {
+    const PictureRow& place = row.place;
+    const int cellWidth = cell_.width * place.stretch.x;
+    for (const ViewLineSegment& segment : row.line.segments) {
+        if (!segment.look.background.isVisible()) continue;
+        target.fill({place.left + segment.column * cellWidth, place.cells.y,
+                     (segment.endColumn - segment.column) * cellWidth, place.cells.height},
+                    segment.look.background);
+    }
+}
+
+void FramePainter::drawLetters(Row& row, platform::PixelTarget& target) {
+    row.colorGlyphs.clear();
+    letters_.drawLetters(row.line, row.place, target, row.colorGlyphs);
+}
+
+void FramePainter::drawLines(const Row& row, platform::PixelTarget& target) {
+    for (const ViewLineSegment& segment : row.line.segments) decorations_.draw(segment, row.place, target);
+}
+
 void FramePainter::drawTop(const Row& row, PixelPainter& painter) {
-    for (const ViewLineSegment& segment : row.line.segments) decorations_.draw(segment, row.place, painter);
+    drawLines(row, painter);
     for (const ImageLayer layer : {ImageLayer::placeholders, ImageLayer::overText, ImageLayer::inLines})
         ImageLayers::draw(row.images, layer, painter);
 }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 namespace cobaltine {
 
@@ -12,11 +13,11 @@ namespace {
 using platform::GlyphPicture;
 using platform::Ink;
 using platform::nearestPixel;
-using platform::PixelPainter;
 using platform::PixelRect;
+using platform::PixelTarget;
 
 /// Strokes and gaps of the same length, the first stroke at `origin`.
-void fillPattern(const PixelRect& line, int origin, int length, PixelPainter& painter, const Ink& ink) {
+void fillPattern(const PixelRect& line, int origin, int length, PixelTarget& painter, const Ink& ink) {
     const int first = origin + (line.x - origin) / (2 * length) * (2 * length);
     for (int x = first; x < line.maxX(); x += 2 * length)
         painter.fill(line.intersected({x, line.y, length, line.height}), ink);
@@ -59,15 +60,17 @@ GlyphPicture drawnWave(const WaveForm& form) {
 } // namespace
 
 void TextDecorations::prepare(const SnapshotRenderContext& context) {
+    const auto form = [this] { return std::tuple(cell_, thickness_, unit_); };
+    const auto before = form();
     cell_ = CellPixels(context);
     metrics_ = context.fonts.normal.metrics();
     baseline_ = GlyphSlots(context.fonts, context.cellDimension).baselineOffset();
     thickness_ = cell_.pixels(metrics_.underlineThickness);
     unit_ = std::max(thickness_, cell_.pixels(1));
-    waves_.clear();
+    if (form() != before) waves_.clear();
 }
 
-void TextDecorations::draw(const ViewLineSegment& segment, const PictureRow& row, PixelPainter& painter) {
+void TextDecorations::draw(const ViewLineSegment& segment, const PictureRow& row, PixelTarget& painter) {
     const SegmentLook& look = segment.look;
     if (!look.underline.isVisible() && !look.strikethrough.isVisible()) return;
     const int cellWidth = cell_.width * row.stretch.x;
@@ -87,7 +90,7 @@ void TextDecorations::draw(const ViewLineSegment& segment, const PictureRow& row
 }
 
 void TextDecorations::drawUnderline(UnderlineStyle style, const PixelRect& cells, const PictureRow& row,
-                                    PixelPainter& painter, const Ink& ink) {
+                                    PixelTarget& painter, const Ink& ink) {
     const int thickness = thickness_ * row.stretch.y;
     PixelRect line{cells.x, underlineTop(row), cells.width, thickness};
     switch (style) {
@@ -110,7 +113,7 @@ void TextDecorations::drawUnderline(UnderlineStyle style, const PixelRect& cells
     }
 }
 
-void TextDecorations::drawWave(const PixelRect& cells, const PictureRow& row, PixelPainter& painter,
+void TextDecorations::drawWave(const PixelRect& cells, const PictureRow& row, PixelTarget& painter,
                                const Ink& ink) {
     const GlyphPicture& picture = wave(row.stretch);
     // Hangs from where a plain line has its upper edge: around the line's middle it would cross the letters.

@@ -2,7 +2,7 @@
 
 #include "engine/glyphs/PictureRow.h"
 #include "engine/glyphs/SnapshotTextBuilder.h"
-#include "platform/canvas/PixelPainter.h"
+#include "platform/canvas/PixelTarget.h"
 #include "platform/text/GlyphPicture.h"
 
 #include <vector>
@@ -15,7 +15,7 @@ class TextDecorations {
   public:
     void prepare(const SnapshotRenderContext& context);
 
-    void draw(const ViewLineSegment& segment, const PictureRow& row, platform::PixelPainter& painter);
+    void draw(const ViewLineSegment& segment, const PictureRow& row, platform::PixelTarget& painter);
 
   private:
     struct Wave {
@@ -24,8 +24,8 @@ class TextDecorations {
     };
 
     void drawUnderline(UnderlineStyle style, const platform::PixelRect& cells, const PictureRow& row,
-                       platform::PixelPainter& painter, const platform::Ink& ink);
-    void drawWave(const platform::PixelRect& cells, const PictureRow& row, platform::PixelPainter& painter,
+                       platform::PixelTarget& painter, const platform::Ink& ink);
+    void drawWave(const platform::PixelRect& cells, const PictureRow& row, platform::PixelTarget& painter,
                   const platform::Ink& ink);
     const platform::GlyphPicture& wave(Stretch stretch);
     int underlineTop(const PictureRow& row) const;

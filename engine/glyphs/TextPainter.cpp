@@ -9,7 +9,7 @@ namespace {
 using platform::GlyphPicture;
 using platform::Ink;
 using platform::nearestPixel;
-using platform::PixelPainter;
+using platform::PixelTarget;
 
 /// 0 when the text is more than one scalar.
 char32_t singleScalar(std::u16string_view text) {
@@ -39,7 +39,7 @@ void TextPainter::prepare(const SnapshotRenderContext& context) {
     wideBytes_ = 0;
 }
 
-void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelPainter& painter,
+void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
                               ColorGlyphs& colorGlyphs, const std::optional<Ink>& ink) {
     const platform::PixelRect clip = painter.clip();
     painter.setClip(row.ink.intersected(clip));
@@ -64,7 +64,7 @@ void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, P
     painter.setClip(clip);
 }
 
-void TextPainter::drawShapes(const LineSegments& line, const PictureRow& row, PixelPainter& painter,
+void TextPainter::drawShapes(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
                              const std::optional<Ink>& ink) {
     const auto drawAll = [&](const auto& items) {
         platform::Color color;
@@ -136,7 +136,7 @@ void TextPainter::draw(const PlacedPicture& glyph, std::int64_t column, const Pe
         pen.painter.draw(*glyph.picture, x, y, pen.ink);
 }
 
-void TextPainter::draw(const ColorGlyphs& glyphs, PixelPainter& painter) {
+void TextPainter::draw(const ColorGlyphs& glyphs, PixelTarget& painter) {
     const platform::PixelRect clip = painter.clip();
     for (const ColorGlyph& glyph : glyphs) {
         painter.setClip(glyph.clip.intersected(clip));

@@ -4,7 +4,7 @@
 #include "engine/glyphs/PictureRow.h"
 #include "engine/glyphs/ShapePictures.h"
 #include "engine/glyphs/SnapshotTextBuilder.h"
-#include "platform/canvas/PixelPainter.h"
+#include "platform/canvas/PixelTarget.h"
 #include "platform/text/PlainLetters.h"
 #include "platform/text/ShapedText.h"
 
@@ -35,9 +35,9 @@ class TextPainter {
 
     /// All in one colour when there is an `ink`, as under a caret. Coloured glyphs are only collected, since
     /// they lie over the letters of all rows.
-    void drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelPainter& painter,
+    void drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelTarget& painter,
                      ColorGlyphs& colorGlyphs, const std::optional<platform::Ink>& ink = {});
-    static void draw(const ColorGlyphs& glyphs, platform::PixelPainter& painter);
+    static void draw(const ColorGlyphs& glyphs, platform::PixelTarget& painter);
 
   private:
     using Picture = std::shared_ptr<const platform::GlyphPicture>;
@@ -65,7 +65,7 @@ class TextPainter {
         const ViewLineSegment& segment;
         const PictureRow& row;
         int baseline;
-        platform::PixelPainter& painter;
+        platform::PixelTarget& painter;
         platform::Ink ink;
         const TerminalGlyphPlacementPolicy* policy; ///< of a host's own glyphs
         ColorGlyphs& colorGlyphs;
@@ -77,7 +77,7 @@ class TextPainter {
         std::int64_t endColumn;
     };
 
-    void drawShapes(const LineSegments& line, const PictureRow& row, platform::PixelPainter& painter,
+    void drawShapes(const LineSegments& line, const PictureRow& row, platform::PixelTarget& painter,
                     const std::optional<platform::Ink>& ink);
     void drawNarrow(const LineSegments& line, const Pen& pen);
     void drawWide(const LineSegments& line, const Pen& pen);

@@ -23,7 +23,7 @@ void fillPixels(std::uint32_t* pixels, int count, std::uint32_t color) {
 } // namespace
 
 void PixelPainter::fill(const PixelRect& rect, const Ink& ink) {
-    const PixelRect area = rect.intersected(clip_);
+    const PixelRect area = rect.intersected(clip());
     for (int y = area.y; y < area.maxY(); ++y) {
         std::uint32_t* const pixels = bitmap_.row(y) + area.x;
         if (ink.isOpaque())
@@ -36,14 +36,15 @@ void PixelPainter::fill(const PixelRect& rect, const Ink& ink) {
 void PixelPainter::draw(const GlyphPicture& picture, int x, int y, const Ink& ink) {
     const PixelRect place{x + picture.left, y - picture.top, picture.width, picture.height};
     const bool isColor = picture.format == GlyphPicture::Format::color;
-    if (!isColor && place.x >= clip_.x && place.maxX() <= clip_.maxX() && place.y >= clip_.y &&
-        place.maxY() <= clip_.maxY()) {
+    const PixelRect& seen = clip();
+    if (!isColor && place.x >= seen.x && place.maxX() <= seen.maxX() && place.y >= seen.y &&
+        place.maxY() <= seen.maxY()) {
         if (place.isEmpty()) return;
         blendMask(bitmap_.row(place.y) + place.x, bitmap_.width(), ink,
                   {.coverage = picture.pixels.data(), .stride = picture.stride, .height = picture.height});
         return;
     }
-    const PixelRect area = place.intersected(clip_);
+    const PixelRect area = place.intersected(clip());
     const std::size_t skipped = std::size_t(area.x - place.x) * picture.bytesPerPixel();
     for (int line = area.y; line < area.maxY(); ++line) {
         const std::uint8_t* const row = picture.row(line - place.y) + skipped;
@@ -56,7 +57,7 @@ void PixelPainter::draw(const GlyphPicture& picture, int x, int y, const Ink& in
 }
 
 void PixelPainter::draw(const Bitmap& image, int x, int y, std::uint8_t opacity) {
-    const PixelRect area = PixelRect{x, y, image.width(), image.height()}.intersected(clip_);
+    const PixelRect area = PixelRect{x, y, image.width(), image.height()}.intersected(clip());
     for (int line = area.y; line < area.maxY(); ++line) {
         const std::uint32_t* const pixels = image.row(line - y) + (area.x - x);
         blendPicture(bitmap_.row(line) + area.x, area.width, reinterpret_cast<const std::uint8_t*>(pixels),

@@ -2,6 +2,7 @@
 
 #include "platform/text/GlyphSource.h"
 
+#include <atomic>
 #include <cstring>
 #include <mutex>
 #include <unordered_map>
@@ -56,6 +57,11 @@ class Pictures {
 };
 
 } // namespace
+
+std::uint64_t GlyphPicture::newIdentity() {
+    static std::atomic<std::uint64_t> last{0};
+    return last.fetch_add(1, std::memory_order_relaxed) + 1;
+}
 
 std::shared_ptr<const GlyphPicture> rasterise(const Font& font, GlyphId glyph, GlyphScale scale) {
     static auto& pictures = *new Pictures;

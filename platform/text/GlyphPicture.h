@@ -24,12 +24,17 @@ struct GlyphPicture {
     int left = 0; ///< pixels from the glyph's origin to the picture's left edge
     int top = 0;  ///< pixels from the baseline up to the picture's upper edge
     std::vector<std::uint8_t> pixels;
+    /// No other picture has the same one, also when it gets the memory of one that is gone.
+    std::uint64_t identity = newIdentity();
 
     const std::uint8_t* row(int y) const {
         return pixels.data() +
                static_cast<std::size_t>(y) * static_cast<std::size_t>(stride) * bytesPerPixel();
     }
     std::size_t bytesPerPixel() const { return format == Format::color ? 4 : 1; }
+
+  private:
+    static std::uint64_t newIdentity();
 };
 
 /// Device pixels a point, by axis.
