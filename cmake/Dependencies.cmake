@@ -10,6 +10,8 @@ find_package(Qt6 REQUIRED COMPONENTS Core Concurrent DBus Gui Network Svg Test W
 find_package(QCoro6 REQUIRED COMPONENTS Core Network)
 
 find_package(PkgConfig REQUIRED)
+pkg_check_modules(EGL REQUIRED IMPORTED_TARGET egl)
+pkg_check_modules(GLES REQUIRED IMPORTED_TARGET glesv2)
 pkg_check_modules(Fontconfig REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(Freetype REQUIRED IMPORTED_TARGET freetype2)
 pkg_check_modules(HarfBuzz REQUIRED IMPORTED_TARGET harfbuzz)
