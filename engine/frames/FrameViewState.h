@@ -4,6 +4,7 @@
 #include "engine/frames/CellSize.h"
 #include "engine/frames/FrameAppearance.h"
 #include "engine/frames/FrameFontSet.h"
+#include "engine/frames/GpuSettings.h"
 #include "engine/frames/LinkHighlightMode.h"
 #include "engine/glyphs/TerminalGlyphFallbackProvider.h"
 #include "engine/reports/LinkLookup.h"
@@ -49,6 +50,8 @@ struct FrameViewState {
     bool translucentCellBackgrounds = false;
     BidiHostPolicy bidiHostPolicy = BidiHostPolicy::respectTerminal;
     std::shared_ptr<const TerminalGlyphFallbackProvider> glyphFallbackProvider;
+    GpuBufferingMode gpuBufferingMode = GpuBufferingMode::perRowPersistent;
+    GpuTextBlending gpuTextBlending = GpuTextBlending::native;
 
     /// Cell and view sizes for a view that shows exactly this grid at this scale, in the state's fonts.
     void fitGrid(std::int64_t cols, std::int64_t rows, double scale);

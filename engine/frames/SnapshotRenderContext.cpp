@@ -114,6 +114,8 @@ void SnapshotRenderContext::update(const FrameViewState& viewState, const Snapsh
 
     bidiHostPolicy = viewState.bidiHostPolicy;
     glyphFallbackProvider = viewState.glyphFallbackProvider;
+    gpuBufferingMode = viewState.gpuBufferingMode;
+    gpuTextBlending = viewState.gpuTextBlending;
     cols = grid.cols;
     rows = grid.rows;
     identity = identityOf(*this, palette);

@@ -53,6 +53,8 @@ struct SnapshotRenderContext {
 
     BidiHostPolicy bidiHostPolicy = BidiHostPolicy::respectTerminal;
     std::shared_ptr<const TerminalGlyphFallbackProvider> glyphFallbackProvider;
+    GpuBufferingMode gpuBufferingMode = GpuBufferingMode::perRowPersistent;
+    GpuTextBlending gpuTextBlending = GpuTextBlending::native;
     std::int64_t cols = 0;
     std::int64_t rows = 0;
 

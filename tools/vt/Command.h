@@ -21,4 +21,9 @@ struct BadArguments : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+/// Thrown for what this machine can't do; `main` prints the line and exits with 1.
+struct CommandFailure : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 } // namespace vt

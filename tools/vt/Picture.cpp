@@ -1,9 +1,11 @@
 #include "tools/vt/Picture.h"
 
 #include "engine/glyphs/TerminalPicture.h"
+#include "tools/vt/GpuPicture.h"
 #include "tools/vt/ViewOptions.h"
 #include "tools/vt/ViewStage.h"
 
+#include <QJsonDocument>
 #include <cstdio>
 #include <optional>
 #include <string>
@@ -29,10 +31,13 @@ int run(Arguments arguments) {
     const std::string file(arguments[0]);
     ViewOptions options;
     bool hasFocus = true;
+    bool usesGpu = false;
     OptionReader reader(arguments.subspan(1));
     while (const auto name = reader.next()) {
         if (*name == "--unfocused")
             hasFocus = false;
+        else if (*name == "--gpu")
+            usesGpu = true;
         else if (!options.take(*name, reader))
             reader.refuse();
     }
@@ -40,8 +45,14 @@ int run(Arguments arguments) {
     view.cursorHasFocus = hasFocus;
 
     ViewStage stage(options.terminal(), view);
+    std::optional<GpuPicture> gpu;
+    if (usesGpu) gpu.emplace(stage.owner);
     TerminalPicture picture;
-    paint(stage, picture, hasFocus);
+    const auto show = [&] {
+        paint(stage, picture, hasFocus);
+        if (gpu) gpu->draw();
+    };
+    show();
     bool isVisible = true;
     for (const std::string_view step : reader.rest()) {
         constexpr std::string_view showing = "view:visible=";
@@ -49,11 +60,18 @@ int run(Arguments arguments) {
             isVisible = parseBool(step.substr(showing.size()));
         else
             stage.perform(step);
-        if (isVisible) paint(stage, picture, hasFocus);
+        if (isVisible) show();
     }
     platform::Bitmap shown(picture.width(), picture.height());
     picture.compose({0, 0, shown.width(), shown.height()}, shown);
-    if (shown.writePng(file)) return 0;
+    int status = 0;
+    if (gpu) {
+        const QJsonObject result = gpu->comparedWith(shown);
+        std::puts(QJsonDocument(result).toJson(QJsonDocument::Compact).constData());
+        status = result["differing"].toInt() == 0 ? 0 : 1;
+        if (const auto drawn = gpu->shown()) shown = *drawn;
+    }
+    if (shown.writePng(file)) return status;
     std::fprintf(stderr, "vt: cannot write %s\n", file.c_str());
     return 1;
 }
@@ -62,7 +80,7 @@ int run(Arguments arguments) {
 
 const Command pictureCommand{"picture",
                              "FILE.png [--size COLSxROWS] [--font NAME] [--points P] [--scale S] "
-                             "[--unfocused] STEP...",
+                             "[--unfocused] [--gpu] STEP...",
                              run};
 
 } // namespace vt

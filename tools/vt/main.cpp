@@ -53,5 +53,8 @@ int main(int argc, char** argv) {
     } catch (const BadArguments& error) {
         std::fprintf(stderr, "vt: %s\n", error.what());
         return 2;
+    } catch (const vt::CommandFailure& error) {
+        std::fprintf(stderr, "vt: %s\n", error.what());
+        return 1;
     }
 }

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/gpu/FrameBuilder.h"
+#include "engine/gpu/GpuError.h"
+#include "engine/gpu/GpuRedraw.h"
+#include "engine/gpu/GpuSurface.h"
+#include "engine/gpu/GpuTerminalRenderer.h"
+#include "engine/model/Locked.h"
+#include "platform/gpu/GpuContext.h"
+
+#include <atomic>
+#include <expected>
+#include <memory>
+#include <string>
+
+namespace cobaltine {
+
+/// Draws the frames of one view with the GPU. Whoever draws one doesn't wait for it.
+class FrameRenderer final : public GpuTerminalRenderer {
+  public:
+    /// Its frames arrive at the surface.
+    static std::expected<std::shared_ptr<FrameRenderer>, GpuError> make(std::shared_ptr<GpuSurface> surface);
+    /// Waits for the frame on the GPU.
+    ~FrameRenderer() override;
+
+    void draw(GpuDrawableFrame* drawable) override;
+    std::int64_t completedRenderCount() const override { return completed_; }
+
+    const std::string& device() const { return gpu_->device(); }
+    const std::shared_ptr<GpuRedraw>& redraw() const { return redraw_; }
+    GpuCounters totalProfileCounters();
+    void resetProfileCounters();
+    /// Until nothing is left to do for the frames so far.
+    void wait() { gpu_->wait(); }
+
+    bool waitForCompletionAfterCommit = false; ///< every draw returns with its frame finished
+
+  private:
+    FrameRenderer(std::unique_ptr<platform::GpuContext> gpu, std::unique_ptr<FrameBuilder> builder,
+                  std::shared_ptr<GpuSurface> surface);
+
+    bool takeSlot();
+    void commit(platform::GpuFrame frame);
+
+    const std::shared_ptr<GpuSurface> surface_;
+    const std::shared_ptr<GpuRedraw> redraw_ = std::make_shared<GpuRedraw>();
+    std::atomic<std::int64_t> completed_ = 0;
+    Locked<GpuCounters> total_;
+    std::unique_ptr<platform::GpuContext> gpu_;
+    std::unique_ptr<FrameBuilder> builder_;
+};
+
+} // namespace cobaltine

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "engine/frames/TerminalSnapshot.h"
+#include "engine/glyphs/ImageLayers.h"
+#include "engine/gpu/RowRecorder.h"
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace cobaltine {
+
+/// A row that is ready to be drawn.
+struct GpuRow {
+    struct Image {
+        ImageLayer layer;
+        std::shared_ptr<platform::GpuTexture> texture;
+        TextCell cell;
+    };
+
+    RowRecords records;
+    /// Where the records lie on the GPU, for rows that keep their own there.
+    std::array<std::shared_ptr<platform::GpuBuffer>, recordLayerCount> buffers;
+    std::vector<Image> images; ///< from below
+};
+
+/// Keeps the rows of the last frame, since most of them come again: in the same place, or further up.
+class RowCache {
+  public:
+    /// Begins a frame: the rows that are kept from now on belong to it.
+    void begin(const TerminalSnapshot& snapshot);
+    /// The row as it was drawn last, if it would look the same now. It is taken out: several rows of a frame
+    /// may come from one line.
+    std::optional<GpuRow> take(const TerminalSnapshot& snapshot, std::size_t index);
+    void keep(const TerminalSnapshot& snapshot, std::size_t index, GpuRow row);
+    void clear();
+
+    /// Those of this frame, from the top.
+    std::size_t count() const { return now_.size(); }
+    GpuRow& operator[](std::size_t index) { return *now_[index].row; }
+
+  private:
+    struct Entry {
+        std::optional<BufferLine::RenderIdentity> line;
+        std::uint64_t generation = 0;
+        std::uint64_t revision = 0;
+        bool mayMove = false;
+        bool showsBlinkingText = false;
+        std::optional<GpuRow> row;
+    };
+    static Entry entryOf(const TerminalSnapshot& snapshot, std::size_t index);
+
+    std::vector<Entry> before_;
+    std::vector<Entry> now_;
+    std::uint64_t appearance_ = 0;
+};
+
+} // namespace cobaltine

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "engine/glyphs/FramePainter.h"
+#include "engine/gpu/GlyphAtlas.h"
+#include "engine/gpu/GpuRecords.h"
+#include "platform/canvas/PixelTarget.h"
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace cobaltine {
+
+/// The layers of records that a frame is drawn in, from below. Images lie between and above them.
+enum class RecordLayer : std::uint8_t { backgrounds, letters, colorGlyphs, waves, lines };
+constexpr std::size_t recordLayerCount = 5;
+
+/// Records of one kind, as the GPU takes them: one float after the other.
+struct RecordList {
+    std::vector<float> floats;
+    int count = 0;
+
+    template <typename Record>
+    void add(const Record& record) {
+        const auto* const begin = reinterpret_cast<const float*>(&record);
+        floats.insert(floats.end(), begin, begin + sizeof record / sizeof(float));
+        ++count;
+    }
+};
+
+/// What one row draws, counted from its upper edge.
+struct RowRecords {
+    std::array<RecordList, recordLayerCount> layers;
+    bool hasHole = false; ///< a glyph found no room in its atlas
+
+    RecordList& operator[](RecordLayer layer) { return layers[std::size_t(layer)]; }
+};
+
+struct GlyphAtlases {
+    GlyphAtlas& letters;
+    GlyphAtlas& colorGlyphs;
+};
+
+/// Lets the painter draw a row, and writes down what it draws.
+class RowRecorder final : public platform::PixelTarget {
+  public:
+    RowRecorder(GlyphAtlases atlases, platform::GpuFrame& frame);
+
+    RowRecords record(FramePainter& painter, FramePainter::Row& row);
+
+    void fill(const platform::PixelRect& rect, const platform::Ink& ink) override;
+    void draw(const platform::GlyphPicture& picture, int x, int y, const platform::Ink& ink) override;
+
+  private:
+    const GpuColor& colorOf(const platform::Ink& ink);
+
+    GlyphAtlases atlases_;
+    platform::GpuFrame& frame_;
+    RowRecords records_;
+    int top_ = 0;                                 ///< of the row
+    RecordLayer pictures_ = RecordLayer::letters; ///< where they go now
+    RecordLayer fills_ = RecordLayer::backgrounds;
+    platform::Ink ink_; ///< most records have the color of the one before
+    GpuColor color_{};
+};
+
+} // namespace cobaltine
