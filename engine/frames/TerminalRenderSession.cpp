@@ -84,7 +84,8 @@ void TerminalRenderSession::updateSnapshot(const FrameViewState& viewState) {
     const bool isUpdated = terminal->terminalLock.withLock([&] {
         return update_.copyLocked(*terminal, viewState, SnapshotSelectionState(*selection), *search);
     });
-    if (isUpdated) update_.finish(viewState);
+    // A screen that its program holds back is still shown at the view's new size.
+    if (isUpdated || snapshot().renderContext) update_.finish(viewState);
 }
 
 auto TerminalRenderSession::copyLocked(const FramePreparationRequest& request, TerminalRenderMailbox& mailbox)

@@ -211,6 +211,17 @@ TEST(TerminalView, showsItsTextAgainAfterItWasHidden) {
     EXPECT_EQ(screen.view.grab().toImage(), before);
 }
 
+TEST(TerminalView, fillsItsNewSizeWhileAProgramHoldsItsScreenBack) {
+    Screen screen;
+    screen.view.resize(400, 200);
+    screen.view.show();
+    const TerminalPicture& picture = screen.view.parts().frames.picture.picture;
+    EXPECT_TRUE(runUntil([&] { return picture.width() == 400; }));
+    screen.view.feed("\033[?2026h");
+    screen.view.resize(401, 201); // not enough for another cell
+    EXPECT_EQ(picture.width(), 401);
+}
+
 TEST(TerminalView, mayBeGoneAfterWhateverAFrameTells) {
     struct Closing : Owner {
         std::unique_ptr<TerminalView> view = std::make_unique<TerminalView>();
