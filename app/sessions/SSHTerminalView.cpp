@@ -1,6 +1,8 @@
 #include "app/sessions/SSHTerminalView.h"
 
+#include "engine/selection/LocalLinks.h"
 #include "engine/terminal/Terminal.h"
+#include "platform/Url.h"
 
 namespace tidewell {
 
@@ -45,6 +47,10 @@ SshTerminalUse SSHTerminalView::sshTerminalUse() const {
 
 void SSHTerminalView::answerSsh(std::string_view answer) const {
     process().send(bytes(answer));
+}
+
+bool SSHTerminalView::isLink(std::string_view link) const {
+    return cobaltine::isNonFileLink(link) && platform::Url::parse(link).scheme != "file";
 }
 
 void SSHTerminalView::send(cobaltine::TerminalView&, Bytes data) {

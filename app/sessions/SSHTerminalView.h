@@ -22,6 +22,7 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
 
     std::function<void()> onInput;       ///< the user did something, whatever becomes of it
     std::function<void()> onClosedEnter; ///< the user wants to connect again
+    std::function<void()> onFindBarChanged;
     /// What ssh gets in place of the input, perhaps nothing; none when it goes on as it is.
     std::function<std::optional<std::string>(const TypedInput&)> keyFilter;
 
@@ -35,8 +36,14 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     /// Straight to ssh: it passes no filter, and nobody takes it for the user's own.
     void answerSsh(std::string_view text) const;
 
+    /// The paths that a server shows are its own: a file of the same name on this machine isn't meant.
+    bool isLink(std::string_view link) const override;
+
   protected:
     void send(cobaltine::TerminalView& source, cobaltine::Bytes data) override;
+    void findBarChanged(cobaltine::TerminalView&) override {
+        if (onFindBarChanged) onFindBarChanged();
+    }
 
   private:
     void sendOn(cobaltine::Bytes data);

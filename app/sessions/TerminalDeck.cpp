@@ -22,6 +22,7 @@ TerminalDeck::TerminalDeck(TerminalSessions& sessions, QWidget* parent)
 }
 
 TerminalDeck::~TerminalDeck() {
+    for (const auto& session : sessions_.sessions()) session->view().onFindBarChanged = nullptr;
     for (QWidget* terminal : terminals_) terminal->setParent(nullptr);
 }
 
@@ -51,6 +52,7 @@ void TerminalDeck::takeIn(TerminalSession& session) {
     terminal.hide();
     terminal.setParent(this);
     terminal.setGeometry(terminalPlace());
+    terminal.onFindBarChanged = [this] { placeClipboardBar(); };
     terminals_.push_back(&terminal);
 }
 
@@ -72,8 +74,12 @@ void TerminalDeck::focusTerminal() {
     if (session && isVisible()) session->view().setFocus();
 }
 
+/// Below the bar in which the user may be looking for something.
 void TerminalDeck::placeClipboardBar() {
-    clipboardBar_->setGeometry(0, 0, width(), clipboardBar_->sizeHint().height());
+    const auto front = sessions_.current();
+    const QWidget* findBar = front ? front->view().findBar() : nullptr;
+    const int top = findBar ? findBar->mapTo(this, QPoint(0, findBar->height() + 8)).y() : 0;
+    clipboardBar_->setGeometry(0, top, width(), clipboardBar_->sizeHint().height());
 }
 
 QRect TerminalDeck::terminalPlace() const {

@@ -8,6 +8,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -183,4 +184,31 @@ TEST_F(TerminalPageTest, findsItsCommandsByThePlaceOfTheirKeys) {
     press(Qt::Key_R, 27);
     press(0x41A, 27); // К
     EXPECT_EQ(store.lastSessionInput(), platform::BootClock::time_point()) << "it is no Ctrl+R for the shell";
+}
+
+TEST_F(TerminalPageTest, findsTextInTheTabInFrontBesideAQuestion) {
+    open("a");
+    SSHTerminalView& view = sessions.current()->view();
+    view.feed("\r\nneedle");
+    view.processDelegate()->clipboardReadRequested(view, [](bool) {});
+    const QWidget& question = *button("Разрешить").parentWidget();
+    EXPECT_EQ(question.geometry().top(), 0);
+    page.action(cobaltine::EditCommand::find)->trigger();
+    ASSERT_TRUE(view.findBar());
+    const QPoint below = view.findBar()->mapTo(question.parentWidget(), view.findBar()->rect().bottomLeft());
+    EXPECT_GT(question.geometry().top(), below.y());
+    view.findBar()->findChild<QLineEdit*>()->setText("needle");
+    page.action(cobaltine::EditCommand::findNext)->trigger();
+    EXPECT_EQ(view.selectedText(), "needle");
+    button("Close").click();
+    EXPECT_EQ(question.geometry().top(), 0);
+}
+
+TEST_F(TerminalPageTest, takesNoPathOfAServerForOneOfThisMachine) {
+    open("a");
+    const SSHTerminalView& view = sessions.current()->view();
+    for (const char* link : {"/etc/hosts", "~/x", "main.cpp:12", "file:///etc/hosts", "FILE:/etc/hosts"})
+        EXPECT_FALSE(view.isLink(link)) << link;
+    for (const char* link : {"https://a.example/etc", "mailto:a@b.example", "ssh://a.example"})
+        EXPECT_TRUE(view.isLink(link)) << link;
 }
