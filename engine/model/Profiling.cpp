@@ -15,12 +15,9 @@ namespace cobaltine {
 namespace {
 
 constexpr std::array<std::string_view, profilingEventCount> eventNames{
-    "IO.Batch",     "IO.Parse",       "Lock.Wait",
-    "Lock.Hold",    "Frame.Tick",     "Frame.Refresh",
-    "Frame.Draw",   "Metal.Drawable", "Metal.BuildDrawData",
-    "Metal.Encode", "Metal.RowBuild", "Row.AttributedString",
-    "Row.Shape",    "Frame.Resize",   "Metal.RowPlace",
-    "Row.Plain",
+    "IO.Batch",   "IO.Parse",     "Lock.Wait",         "Lock.Hold",  "Frame.Tick",   "Frame.Refresh",
+    "Frame.Draw", "GPU.Drawable", "GPU.BuildDrawData", "GPU.Encode", "GPU.RowBuild", "Row.AttributedString",
+    "Row.Shape",  "Frame.Resize", "GPU.RowPlace",      "Row.Plain",
 };
 constexpr std::array<std::string_view, profilingOwnerCount> ownerNames{"main", "parse", "timer", "other"};
 
