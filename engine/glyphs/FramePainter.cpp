@@ -87,9 +87,9 @@ void FramePainter::drawBackgrounds(const Row& row, platform::PixelTarget& target
     }
 }
 
-void FramePainter::drawLetters(Row& row, platform::PixelTarget& target) {
+bool FramePainter::drawLetters(Row& row, platform::PixelTarget& target) {
     row.colorGlyphs.clear();
-    letters_.drawLetters(row.line, row.place, target, row.colorGlyphs);
+    return letters_.drawLetters(row.line, row.place, target, row.colorGlyphs);
 }
 
 void FramePainter::drawLines(const Row& row, platform::PixelTarget& target) {

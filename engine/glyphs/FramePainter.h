@@ -42,7 +42,8 @@ class FramePainter {
     PictureRow placeOf(const TerminalSnapshot& snapshot, std::size_t index) const;
     void findRow(const TerminalSnapshot& snapshot, std::size_t index, const PictureRow& place, Row& row);
     void drawBackgrounds(const Row& row, platform::PixelTarget& target) const;
-    void drawLetters(Row& row, platform::PixelTarget& target);
+    /// False when a glyph could not be drawn now.
+    bool drawLetters(Row& row, platform::PixelTarget& target);
     void drawLines(const Row& row, platform::PixelTarget& target);
 
   private:

@@ -4,6 +4,7 @@
 #include "engine/glyphs/ComposedTextPainter.h"
 #include "engine/glyphs/FramePainter.h"
 #include "platform/PixelGrid.h"
+#include "platform/canvas/Canvas.h"
 #include "platform/canvas/PixelPainter.h"
 
 #include <algorithm>
@@ -46,14 +47,24 @@ void cover(Bitmap& target, const Bitmap& picture, int left, int top, const Pixel
 } // namespace
 
 struct TerminalPicture::Content {
-    Bitmap text{0, 0};
+    int width = 0;
+    int height = 0;
     double scale = 1;
+    Bitmap text{0, 0}; ///< as large as the picture, or nothing while the GPU draws
+    std::shared_ptr<const Bitmap> drawnText;
+    platform::Ink ground; ///< where the drawn text ends
     FramePainter painter;
     std::array<std::optional<LayerContent>, layerCount> layers;
     ComposedTextPainter composedText;
     PixelRect composedTextStart;
 
-    PixelRect whole() const { return {0, 0, text.width(), text.height()}; }
+    PixelRect whole() const { return {0, 0, width, height}; }
+    void setSize(platform::Size view, double newScale) {
+        scale = newScale;
+        width = int(pixelAbove(view.width * scale));
+        height = int(pixelAbove(view.height * scale));
+    }
+    void composeText(const PixelRect& area, Bitmap& target) const;
 
     std::optional<LayerContent>& layer(Layer layer) { return layers[std::size_t(layer)]; }
 
@@ -61,17 +72,17 @@ struct TerminalPicture::Content {
         if (!content) return {};
         const platform::Rect& place = content->place;
         const int left = int(nearestPixel(place.x * scale));
-        const int top = text.height() - int(nearestPixel(place.maxY() * scale));
+        const int top = height - int(nearestPixel(place.maxY() * scale));
         if (const auto* const picture = std::get_if<std::shared_ptr<const Bitmap>>(&content->fill))
             return PixelRect{left, top, (*picture)->width(), (*picture)->height()}.intersected(whole());
         return PixelRect{left, top, int(nearestPixel(place.maxX() * scale)) - left,
-                         text.height() - int(nearestPixel(place.y * scale)) - top}
+                         height - int(nearestPixel(place.y * scale)) - top}
             .intersected(whole());
     }
 
     platform::Rect inPoints(const PixelRect& place) const {
         return {.x = place.x / scale,
-                .y = (text.height() - place.maxY()) / scale,
+                .y = (height - place.maxY()) / scale,
                 .width = place.width / scale,
                 .height = place.height / scale};
     }
@@ -80,12 +91,11 @@ struct TerminalPicture::Content {
     PixelRect areaOf(const platform::Rect& region, const SnapshotRenderContext& context) const {
         const int row = CellPixels(context).height;
         const auto pixelsBelowTop = [&](double y, double (*round)(double)) {
-            return int(
-                std::clamp(round((context.viewBounds.height - y) * scale), 0.0, double(text.height())));
+            return int(std::clamp(round((context.viewBounds.height - y) * scale), 0.0, double(height)));
         };
         const int first = pixelsBelowTop(region.maxY(), pixelBelow) / row * row - row / 2;
         const int last = (pixelsBelowTop(region.y, pixelAbove) + row - 1) / row * row + row / 2;
-        return PixelRect{0, first, text.width(), last - first}.intersected(whole());
+        return PixelRect{0, first, width, last - first}.intersected(whole());
     }
 };
 
@@ -93,10 +103,10 @@ TerminalPicture::TerminalPicture() : content_(std::make_unique<Content>()) {}
 TerminalPicture::~TerminalPicture() = default;
 
 int TerminalPicture::width() const {
-    return content_->text.width();
+    return content_->width;
 }
 int TerminalPicture::height() const {
-    return content_->text.height();
+    return content_->height;
 }
 
 PixelRect TerminalPicture::paint(const TerminalSnapshot& snapshot,
@@ -104,19 +114,34 @@ PixelRect TerminalPicture::paint(const TerminalSnapshot& snapshot,
     if (!snapshot.renderContext) return {};
     const SnapshotRenderContext& context = *snapshot.renderContext;
     Content& content = *content_;
-    const double scale = context.imageScale;
-    const int width = int(pixelAbove(context.viewBounds.width * scale));
-    const int height = int(pixelAbove(context.viewBounds.height * scale));
-    const bool isNew =
-        width != content.text.width() || height != content.text.height() || scale != content.scale;
+    const double scaleBefore = content.scale;
+    content.setSize({context.viewBounds.width, context.viewBounds.height}, context.imageScale);
+    const bool isNew = content.width != content.text.width() || content.height != content.text.height() ||
+                       content.scale != scaleBefore;
     if (!isNew && !region) return {};
     if (isNew) {
-        content.text = Bitmap(width, height);
-        content.scale = scale;
+        content.text = Bitmap(content.width, content.height);
+        content.drawnText.reset();
     }
     const PixelRect area = isNew ? content.whole() : content.areaOf(*region, context);
     if (!area.isEmpty()) content.painter.paint(snapshot, area, content.text);
     return area;
+}
+
+PixelRect TerminalPicture::show(const DrawnText& drawn) {
+    Content& content = *content_;
+    content.text = Bitmap(0, 0);
+    content.setSize(drawn.view, drawn.scale);
+    content.ground = platform::Ink(drawn.ground, platform::Blend::replace);
+    content.drawnText = drawn.text;
+    if (drawn.text && drawn.isFitted) {
+        const auto fitted = std::make_shared<Bitmap>(content.width, content.height);
+        platform::Canvas(*fitted).draw(*drawn.text,
+                                       {.width = double(content.width), .height = double(content.height)});
+        content.drawnText = fitted;
+    }
+    setLayer(Layer::caret, std::nullopt);
+    return content.whole();
 }
 
 PixelRect TerminalPicture::setLayer(Layer layer, std::optional<LayerContent> content) {
@@ -161,8 +186,7 @@ void TerminalPicture::compose(const PixelRect& area, Bitmap& target) const {
     const Content& content = *content_;
     const PixelRect shown =
         area.intersected(content.whole()).intersected({0, 0, target.width(), target.height()});
-    for (int y = shown.y; y < shown.maxY(); ++y)
-        std::copy_n(content.text.row(y) + shown.x, shown.width, target.row(y) + shown.x);
+    content.composeText(shown, target);
 
     platform::PixelPainter painter(target);
     painter.setClip(shown);
@@ -177,7 +201,7 @@ void TerminalPicture::compose(const PixelRect& area, Bitmap& target) const {
         } else {
             const auto& picture = *std::get<std::shared_ptr<const Bitmap>>(layer->fill);
             const int left = int(nearestPixel(layer->place.x * content.scale));
-            const int top = content.text.height() - int(nearestPixel(layer->place.maxY() * content.scale));
+            const int top = content.height - int(nearestPixel(layer->place.maxY() * content.scale));
             if (layer->covers)
                 cover(target, picture, left, top, painter.clip());
             else
@@ -186,8 +210,21 @@ void TerminalPicture::compose(const PixelRect& area, Bitmap& target) const {
     }
 }
 
+void TerminalPicture::Content::composeText(const PixelRect& area, Bitmap& target) const {
+    const Bitmap& source = drawnText ? *drawnText : text;
+    const PixelRect covered = area.intersected({0, 0, source.width(), source.height()});
+    if (covered != area) {
+        platform::PixelPainter filling(target);
+        filling.fill(area, ground);
+    }
+    for (int y = covered.y; y < covered.maxY(); ++y)
+        std::copy_n(source.row(y) + covered.x, covered.width, target.row(y) + covered.x);
+}
+
 void TerminalPicture::discard() {
+    content_->width = content_->height = 0;
     content_->text = Bitmap(0, 0);
+    content_->drawnText.reset();
 }
 
 } // namespace cobaltine

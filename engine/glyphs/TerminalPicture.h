@@ -34,6 +34,18 @@ class TerminalPicture {
     /// which may be more than the region.
     platform::PixelRect paint(const TerminalSnapshot& snapshot, const std::optional<platform::Rect>& region);
 
+    /// Text that the GPU drew.
+    struct DrawnText {
+        std::shared_ptr<const platform::Bitmap> text; ///< none before the first frame
+        platform::Size view;                          ///< in points
+        double scale = 1;
+        platform::Color ground;
+        bool isFitted = false; ///< it was drawn at another scale
+    };
+    /// Shows it in place of the picture's own text, and without a caret's layer, until the next painting,
+    /// which then paints everything. While it has another size than the view, it stands at the upper left.
+    platform::PixelRect show(const DrawnText& drawn);
+
     /// Layers in the order in which they lie, from below.
     enum class Layer : std::uint8_t { caret, scrollKnob, progressBar, composedText, linkPreview, bell };
     struct LayerContent {

@@ -1,6 +1,7 @@
 #include "engine/glyphs/TextPainter.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace cobaltine {
 
@@ -39,8 +40,9 @@ void TextPainter::prepare(const SnapshotRenderContext& context) {
     wideBytes_ = 0;
 }
 
-void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
+bool TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
                               ColorGlyphs& colorGlyphs, const std::optional<Ink>& ink) {
+    hasAllGlyphs_ = true;
     const platform::PixelRect clip = painter.clip();
     painter.setClip(row.ink.intersected(clip));
     drawShapes(line, row, painter, ink);
@@ -62,6 +64,7 @@ void TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, P
             drawNarrow(line, pen);
     }
     painter.setClip(clip);
+    return hasAllGlyphs_;
 }
 
 void TextPainter::drawShapes(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
@@ -148,7 +151,7 @@ void TextPainter::draw(const ColorGlyphs& glyphs, PixelTarget& painter) {
 /// The first glyph of a cell starts at the cell's left edge and is fitted into it; the others, which are its
 /// marks, keep their distance from it.
 template <typename Place>
-void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) const {
+void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) {
     const double scaleX = cell_.scale * pen.row.stretch.x;
     const double scaleY = cell_.scale * pen.row.stretch.y;
     const auto shaped = platform::shape(piece.text, pen.segment.look.font);
@@ -169,7 +172,10 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) c
             }
             Picture picture =
                 rasterise(run.font, glyph, {.x = scaleX * fit.scaleX, .y = scaleY * fit.scaleY});
-            if (!picture) continue;
+            if (!picture) {
+                hasAllGlyphs_ = false;
+                continue;
+            }
             const double x = fit.dx + (position.x - start) * fit.scaleX;
             const double y = fit.dy + position.y * fit.scaleY;
             place(PlacedPicture{std::move(picture), int(nearestPixel(x * scaleX)),
@@ -225,6 +231,7 @@ const TextPainter::WideCharacter* TextPainter::wideCharacter(const Piece& piece,
         wideCharacters_.clear();
         wideBytes_ = 0;
     }
+    const bool hadAllGlyphs = std::exchange(hasAllGlyphs_, true);
     WideCharacter& drawn = wideCharacters_[key];
     placeGlyphs(piece, pen, [&](const PlacedPicture& glyph, std::int64_t) {
         wideBytes_ += glyph.picture->pixels.size();
@@ -233,6 +240,11 @@ const TextPainter::WideCharacter* TextPainter::wideCharacter(const Piece& piece,
         else
             drawn.first = glyph;
     });
+    if (!hasAllGlyphs_) {
+        wideCharacters_.erase(key);
+        return nullptr;
+    }
+    hasAllGlyphs_ = hadAllGlyphs;
     wideBytes_ += 256;
     return &drawn;
 }

@@ -34,8 +34,8 @@ class TextPainter {
     void prepare(const SnapshotRenderContext& context);
 
     /// All in one colour when there is an `ink`, as under a caret. Coloured glyphs are only collected, since
-    /// they lie over the letters of all rows.
-    void drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelTarget& painter,
+    /// they lie over the letters of all rows. False when a glyph could not be drawn now.
+    bool drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelTarget& painter,
                      ColorGlyphs& colorGlyphs, const std::optional<platform::Ink>& ink = {});
     static void draw(const ColorGlyphs& glyphs, platform::PixelTarget& painter);
 
@@ -85,7 +85,7 @@ class TextPainter {
 
     /// Calls `place(glyph, column)` for every glyph of the piece.
     template <typename Place>
-    void placeGlyphs(const Piece& piece, const Pen& pen, Place place) const;
+    void placeGlyphs(const Piece& piece, const Pen& pen, Place place);
     GlyphSlotFit fitOf(const platform::Font& font, platform::GlyphId glyph, std::int64_t column,
                        std::int64_t nextColumn, const Pen& pen) const;
 
@@ -93,6 +93,7 @@ class TextPainter {
     const platform::GlyphPicture* letter(LetterTable& table, char16_t character) const;
     const WideCharacter* wideCharacter(const Piece& piece, const Pen& pen);
 
+    bool hasAllGlyphs_ = true; ///< of the letters that are being drawn
     CellPixels cell_;
     FrameFontSet fonts_;
     std::optional<GlyphSlots> slots_;

@@ -1,5 +1,6 @@
 #include "engine/gpu/FrameBuilder.h"
 
+#include "engine/model/Profiling.h"
 #include "platform/Log.h"
 
 #include <algorithm>
@@ -178,6 +179,7 @@ void FrameBuilder::buildRows(const TerminalSnapshot& snapshot, GpuFrame& frame) 
 }
 
 GpuRow FrameBuilder::built(const TerminalSnapshot& snapshot, std::size_t index, GpuFrame& frame) {
+    const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::gpuRowBuild);
     ++counters.rowsRebuilt;
     painter_.findRow(snapshot, index, painter_.placeOf(snapshot, index), row_);
     GpuRow row;
@@ -188,6 +190,7 @@ GpuRow FrameBuilder::built(const TerminalSnapshot& snapshot, std::size_t index, 
              .texture = textures_.of(image.bitmap, frame),
              .cell = imageCell({image.x, image.y, image.bitmap->width(), image.bitmap->height()}, image.clip,
                                row_.place.cells.y)});
+    interval.end();
     return row;
 }
 

@@ -7,17 +7,6 @@
 
 namespace cobaltine {
 
-namespace {
-
-/// As large as the painter's picture.
-platform::PixelRect viewOf(const SnapshotRenderContext& context) {
-    const double scale = context.imageScale;
-    return {0, 0, int(platform::pixelAbove(context.viewBounds.width * scale)),
-            int(platform::pixelAbove(context.viewBounds.height * scale))};
-}
-
-} // namespace
-
 std::expected<std::shared_ptr<FrameRenderer>, GpuError>
 FrameRenderer::make(std::shared_ptr<GpuSurface> surface) {
     using Failure = platform::GpuContext::Failure;
@@ -38,6 +27,13 @@ FrameRenderer::FrameRenderer(std::unique_ptr<platform::GpuContext> gpu, std::uni
                              std::shared_ptr<GpuSurface> surface)
     : surface_(std::move(surface)), gpu_(std::move(gpu)), builder_(std::move(builder)) {}
 
+platform::PixelRect FrameRenderer::pictureSize(const SnapshotRenderContext& context) {
+    const CellPixels cell(context);
+    const platform::Rect& view = context.viewBounds;
+    return {0, 0, int(platform::pixelAbove(view.width / context.cellDimension.width * cell.width)),
+            int(platform::pixelAbove(view.height / context.cellDimension.height * cell.height))};
+}
+
 /// The frame's end touches the slot, so it comes before the slot goes.
 FrameRenderer::~FrameRenderer() {
     builder_.reset();
@@ -50,16 +46,27 @@ void FrameRenderer::draw(GpuDrawableFrame* drawable) {
     if (!snapshot) return frameSlot.release();
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameDraw);
     const SnapshotRenderContext& context = *snapshot->renderContext;
-    const platform::PixelRect view = viewOf(context);
+    const platform::PixelRect view = pictureSize(context);
     if (view.isEmpty()) {
         redraw_->isPending = true;
         return frameSlot.release();
     }
-    const TerminalPicture::Caret caret{.style = snapshot->cursorStyle, .hasFocus = context.cursorHasFocus};
-    platform::GpuFrame frame = builder_->build(*snapshot, view, caret);
+    const ProfilingInterval building = ProfilingInterval::begin(ProfilingEvent::gpuBuildDrawData);
+    platform::GpuFrame frame = builder_->build(*snapshot, view, caretOf(*snapshot));
+    building.end();
     frame.picture = (drawable ? *drawable : surface_->nextFrame(view.width, view.height)).picture;
     commit(std::move(frame));
     interval.end();
+}
+
+TerminalPicture::Caret FrameRenderer::caretOf(const TerminalSnapshot& snapshot) const {
+    const CursorStyle style = snapshot.cursorStyle;
+    const bool hasFocus = snapshot.renderContext->cursorHasFocus;
+    const bool blinks = hasFocus && snapshot.cursor && !snapshot.cursor->hidden &&
+                        (style == CursorStyle::blinkBlock || style == CursorStyle::blinkUnderline ||
+                         style == CursorStyle::blinkBar);
+    const bool isSeen = !caretBlink || caretBlink->isSeen(blinks);
+    return {.style = style, .hasFocus = hasFocus, .opacity = isSeen ? 1.0 : 0.0};
 }
 
 /// A frame may end between the first try and the note that another one is wanted. Then nobody would read it.
@@ -76,6 +83,7 @@ void FrameRenderer::commit(platform::GpuFrame frame) {
         if (isDrawn) surface->finish();
         slot.release();
         redraw->frameEnded();
+        if (!isDrawn) redraw->lost.invoke();
     };
     gpu_->commit(std::move(frame));
     ++completed_;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/gpu/FrameBuilder.h"
+#include "engine/gpu/GpuCaretBlink.h"
 #include "engine/gpu/GpuError.h"
 #include "engine/gpu/GpuRedraw.h"
 #include "engine/gpu/GpuSurface.h"
@@ -20,6 +21,9 @@ class FrameRenderer final : public GpuTerminalRenderer {
   public:
     /// Its frames arrive at the surface.
     static std::expected<std::shared_ptr<FrameRenderer>, GpuError> make(std::shared_ptr<GpuSurface> surface);
+    /// As large as the painter's picture. At a scale that isn't the screen's, cells are rounded to whole
+    /// pixels, and the picture has as many of them as the view.
+    static platform::PixelRect pictureSize(const SnapshotRenderContext& context);
     /// Waits for the frame on the GPU.
     ~FrameRenderer() override;
 
@@ -33,6 +37,10 @@ class FrameRenderer final : public GpuTerminalRenderer {
     /// Until nothing is left to do for the frames so far.
     void wait() { gpu_->wait(); }
 
+    /// Without it the caret is always seen. Set before the first frame.
+    std::shared_ptr<GpuCaretBlink> caretBlink;
+    /// As if the driver had lost the device.
+    void loseDevice() { gpu_->lose(); }
     bool waitForCompletionAfterCommit = false; ///< every draw returns with its frame finished
 
   private:
@@ -40,6 +48,7 @@ class FrameRenderer final : public GpuTerminalRenderer {
                   std::shared_ptr<GpuSurface> surface);
 
     bool takeSlot();
+    TerminalPicture::Caret caretOf(const TerminalSnapshot& snapshot) const;
     void commit(platform::GpuFrame frame);
 
     const std::shared_ptr<GpuSurface> surface_;

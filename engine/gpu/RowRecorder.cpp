@@ -23,7 +23,7 @@ RowRecords RowRecorder::record(FramePainter& painter, FramePainter::Row& row) {
     fills_ = RecordLayer::backgrounds;
     painter.drawBackgrounds(row, *this);
     pictures_ = RecordLayer::letters;
-    painter.drawLetters(row, *this);
+    if (!painter.drawLetters(row, *this)) records_.hasHole = true;
     pictures_ = RecordLayer::colorGlyphs;
     for (const ColorGlyph& glyph : row.colorGlyphs) {
         setClip(glyph.clip);

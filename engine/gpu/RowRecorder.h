@@ -31,7 +31,7 @@ struct RecordList {
 /// What one row draws, counted from its upper edge.
 struct RowRecords {
     std::array<RecordList, recordLayerCount> layers;
-    bool hasHole = false; ///< a glyph found no room in its atlas
+    bool hasHole = false; ///< a glyph could not be drawn, or found no room in its atlas
 
     RecordList& operator[](RecordLayer layer) { return layers[std::size_t(layer)]; }
 };

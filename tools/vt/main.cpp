@@ -8,6 +8,7 @@
 #include "tools/vt/Run.h"
 #include "tools/vt/Screen.h"
 #include "tools/vt/Sheet.h"
+#include "tools/vt/Surfaces.h"
 #ifdef VT_WINDOW
 #include "tools/vt/Window.h"
 #endif
@@ -23,7 +24,8 @@ using vt::Command;
 
 /// Each command stands in a file of its own.
 const std::vector<Command> commands{
-    vt::bench,  vt::frame, vt::keys, vt::link, vt::pictureCommand, vt::run, vt::screen, vt::sheet,
+    vt::bench,  vt::frame,  vt::keys,  vt::link,     vt::pictureCommand,
+    vt::run,    vt::screen, vt::sheet, vt::surfaces,
 #ifdef VT_WINDOW
     vt::window,
 #endif
