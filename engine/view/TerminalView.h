@@ -1,8 +1,10 @@
 #pragma once
 
+#include "engine/frames/GpuSettings.h"
 #include "engine/frames/LinkHighlightMode.h"
 #include "engine/frames/PreparedFrame.h"
 #include "engine/frames/TerminalRenderOwner.h"
+#include "engine/gpu/GpuError.h"
 #include "engine/interaction/EditCommand.h"
 #include "engine/model/Bytes.h"
 #include "engine/reports/MousePointerShape.h"
@@ -20,6 +22,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <expected>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -240,6 +243,24 @@ class TerminalView : public QWidget {
     static void setOnFramePresented(std::function<void()> handler);
     /// Where the caret stands now, in points from the view's lower left corner; none without a line there.
     std::optional<platform::Rect> liveCaretRect() const;
+
+    // ---- Drawing with the GPU
+
+    /// Frames are drawn by the GPU then, away from the main thread, and look the same.
+    std::expected<void, GpuError> setUseGpu(bool on);
+    bool isUsingGpuRenderer() const;
+    /// Whether a thread of its own prepares and draws them, as long as `COBALTINE_GPU_LAYER` isn't 0.
+    bool usesGpuLayerSurface() const;
+    std::expected<void, GpuError> setUsesGpuLayerSurface(bool on);
+    bool isUsingRenderLoop() const;
+    GpuBufferingMode gpuBufferingMode() const;
+    void setGpuBufferingMode(GpuBufferingMode mode);
+    GpuTextBlending gpuTextBlending() const;
+    void setGpuTextBlending(GpuTextBlending blending);
+    /// Device pixels in a point for the GPU's pictures, in place of the screen's.
+    std::optional<double> gpuScaleFactorOverride() const;
+    void setGpuScaleFactorOverride(std::optional<double> scale);
+    void drawGpuFrameNow();
 
     // ---- What the view needs of the desktop; each function may be replaced
 

@@ -94,6 +94,7 @@ bool TerminalView::Parts::shutDown() {
     progress.end();
     scroller.rest();
     blink.update();
+    if (!gpu.shutDown()) return false;
     frames.shutDown();
     shutdown = Shutdown::stopped;
     return true;
@@ -113,6 +114,7 @@ void TerminalView::Parts::takeInput(Bytes bytes) {
     if (!ownerRegistersInput) renderOwner->scanUserInput(bytes);
     view.ensureCaretIsVisible();
     frames.caret.inputCame();
+    gpu.inputCame();
     output->inputCame();
     if (owner) owner->send(view, bytes);
 }

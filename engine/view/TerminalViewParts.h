@@ -12,6 +12,7 @@
 #include "engine/view/ViewColors.h"
 #include "engine/view/ViewFocus.h"
 #include "engine/view/ViewFrames.h"
+#include "engine/view/ViewGpu.h"
 #include "engine/view/ViewInput.h"
 #include "engine/view/ViewInputMethod.h"
 #include "engine/view/ViewKeyboard.h"
@@ -58,6 +59,7 @@ struct TerminalView::Parts {
     ViewColors colors{*this};
     ViewClipboard clipboard{*this};
     ViewFrames frames;
+    ViewGpu gpu{*this};
     ViewSize size;
     ViewScroller scroller{*this};
     TextBlink blink{*this};

@@ -22,6 +22,11 @@ class ViewCaret {
     void inputCame();
     /// The view isn't seen: nothing moves.
     void rest() { timer_.stop(); }
+    /// Somebody else draws it, until it is painted again.
+    void leave() {
+        isShown_ = false;
+        rest();
+    }
 
   private:
     bool isAwake() const { return hasFocus_ || !tracksFocus; }

@@ -54,6 +54,7 @@ FrameViewState ViewFrames::capture() const {
     state.viewFrameHeight = state.viewBounds.height;
     state.cursorHasFocus = parts_.focus.hasFocus() || !caret.tracksFocus;
     parts_.colors.fill(state.appearance);
+    parts_.gpu.fill(state);
     return state;
 }
 
@@ -65,10 +66,17 @@ std::optional<PreparedFrame> ViewFrames::prepare() {
 
 void ViewFrames::tick() {
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameTick);
-    const std::optional<PreparedFrame> frame = prepare();
-    if (frame && apply(frame->mainEffects) && parts_.view.isVisible()) {
-        picture.show(paint(frame->region), When::now);
-        if (frame->region) parts_.pointer.textChanged();
+    if (parts_.gpu.isUsingRenderLoop()) {
+        parts_.output->frameBegins(window_->refreshPeriod());
+        parts_.gpu.leaveToRenderLoop(capture());
+    } else {
+        const std::optional<PreparedFrame> frame = prepare();
+        const bool isShown = frame && apply(frame->mainEffects) && parts_.view.isVisible();
+        if (isShown && frame->needsGpuDisplay)
+            parts_.gpu.display();
+        else if (isShown)
+            picture.show(paint(frame->region), When::now);
+        if (isShown && frame->region) parts_.pointer.textChanged();
     }
     interval.end();
 }
@@ -76,9 +84,15 @@ void ViewFrames::tick() {
 /// Returns what has to be shown anew.
 QRegion ViewFrames::paint(const std::optional<platform::Rect>& region) {
     QRegion changed;
+    const bool isDrawn = parts_.gpu.hasSurface();
+    if (isDrawn) changed = picture.inWidget(parts_.gpu.showNewest(capture()));
+    // A thread that draws may hold the snapshot for a while, so it is asked for only when it is needed.
+    if (isDrawn && !parts_.inputMethod.isComposing()) return changed;
     parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
-        changed = picture.inWidget(picture.picture.paint(snapshot, region));
-        changed += picture.inWidget(caret.paint(snapshot));
+        if (!isDrawn) {
+            changed = picture.inWidget(picture.picture.paint(snapshot, region));
+            changed += picture.inWidget(caret.paint(snapshot));
+        }
         changed += parts_.inputMethod.paint(snapshot);
     });
     parts_.inputMethod.framePainted();
@@ -89,7 +103,7 @@ void ViewFrames::newSize() {
     request();
     if (!parts_.view.isVisible() || picture.isEmpty()) return;
     const FrameViewState state = capture();
-    parts_.renderOwner->updateSnapshot(state);
+    if (!parts_.gpu.hasSurface()) parts_.renderOwner->updateSnapshot(state);
     picture.show(paint(state.viewBounds), When::soon);
 }
 
@@ -98,7 +112,10 @@ void ViewFrames::newSize() {
 void ViewFrames::paintEvent(const QPaintEvent& event) {
     if (parts_.size.geometry().scale != parts_.view.devicePixelRatioF())
         QTimer::singleShot(0, &parts_.view, [this] { parts_.size.checkScale(); });
-    if (picture.isEmpty()) {
+    if (picture.isEmpty() && parts_.gpu.hasSurface()) {
+        paint({});
+        request();
+    } else if (picture.isEmpty()) {
         auto frame = prepare();
         paint(capture().viewBounds);
         if (frame) applyLater(std::move(frame->mainEffects));
@@ -119,7 +136,19 @@ LockedVoidCallback& ViewFrames::presented() {
 void ViewFrames::hidden() {
     caret.rest();
     parts_.scroller.rest();
+    parts_.gpu.hidden();
     picture.discard();
+}
+
+void ViewFrames::showDrawn() {
+    if (!parts_.view.isVisible()) return;
+    picture.show(paint({}), When::now);
+}
+
+void ViewFrames::applyDrawn(MainFrameEffects effects) {
+    if (!parts_.isActive()) return;
+    if (effects.resizedTo != parts_.renderOwner->terminalDimensions()) effects.resizedTo.reset();
+    if (apply(effects)) parts_.pointer.textChanged();
 }
 
 /// The order is a promise to the view's owner.

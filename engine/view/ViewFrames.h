@@ -30,6 +30,11 @@ class ViewFrames {
     /// A view that isn't seen keeps no pixels.
     void hidden();
     void shutDown();
+    FrameViewState capture() const;
+    /// The GPU has a new picture.
+    void showDrawn();
+    /// What a frame brings that another thread drew.
+    void applyDrawn(MainFrameEffects effects);
 
     bool caretRowReadsRightToLeft();
     /// Called after each painting, of all views.
@@ -42,7 +47,6 @@ class ViewFrames {
     const std::shared_ptr<std::atomic<bool>> scrolled = std::make_shared<std::atomic<bool>>(false);
 
   private:
-    FrameViewState capture() const;
     void tick();
     std::optional<PreparedFrame> prepare();
     QRegion paint(const std::optional<platform::Rect>& region);

@@ -21,6 +21,7 @@ class ViewInputMethod {
     static bool isAtWork();
 
     void event(const QInputMethodEvent& event);
+    bool isComposing() const { return !composed_.isEmpty(); }
     /// Something else takes the place of what is being composed.
     void cancel();
 

@@ -29,6 +29,7 @@ struct WindowOptions {
     bool printsEvents = false;
     bool stays = false;
     bool allowsClipboard = false;
+    bool usesGpu = false;
     std::vector<std::string_view> properties;
     LocalProcess::Program program;
 };
@@ -39,6 +40,8 @@ class Window final : public LocalProcessTerminalView {
     explicit Window(const WindowOptions& options)
         : LocalProcessTerminalView(viewOptions(options)), options_(options) {
         for (const std::string_view assignment : options.properties) setViewProperty(*this, assignment);
+        if (options.usesGpu)
+            if (const auto used = setUseGpu(true); !used) throw CommandFailure(used.error().description());
         if (backgroundOpacity() < 1) setAttribute(Qt::WA_TranslucentBackground);
         const GridSize grid = options.screen.size;
         const QSizeF size = sizeFor(grid.cols, grid.rows);
@@ -181,6 +184,8 @@ int run(Arguments arguments) {
             options.properties.push_back(reader.value());
         } else if (*name == "--clipboard") {
             options.allowsClipboard = allows(reader.value());
+        } else if (*name == "--gpu") {
+            options.usesGpu = true;
         } else if (*name == "--events") {
             options.printsEvents = true;
         } else if (*name == "--stay") {
@@ -208,7 +213,7 @@ int run(Arguments arguments) {
 
 const Command window{"window",
                      "[--size COLSxROWS] [--scrollback N] [--font NAME] [--points P] [--set NAME=VALUE]... "
-                     "[--clipboard allow|deny] [--events] [--stay] [-- PROGRAM ARG...]",
+                     "[--clipboard allow|deny] [--gpu] [--events] [--stay] [-- PROGRAM ARG...]",
                      run};
 
 } // namespace vt

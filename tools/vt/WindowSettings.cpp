@@ -119,6 +119,22 @@ const Property properties[] = {
      [](View& view, Text value) {
          view.setBellStyle(choice<BellStyle>(value, {"none", "sound", "visual", "soundAndVisual"}));
      }},
+    {"usesGpuLayerSurface",
+     [](View& view, Text value) {
+         if (const auto done = view.setUsesGpuLayerSurface(read<bool>(value)); !done)
+             throw CommandFailure(done.error().description());
+     }},
+    {"gpuBufferingMode",
+     [](View& view, Text value) {
+         view.setGpuBufferingMode(
+             choice<GpuBufferingMode>(value, {"perRowPersistent", "perFrameAggregated"}));
+     }},
+    {"gpuTextBlending",
+     [](View& view, Text value) {
+         view.setGpuTextBlending(choice<GpuTextBlending>(value, {"native", "linearCorrected"}));
+     }},
+    {"gpuScaleFactorOverride",
+     [](View& view, Text value) { view.setGpuScaleFactorOverride(read<double>(value)); }},
 };
 
 } // namespace
