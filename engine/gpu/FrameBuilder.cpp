@@ -42,6 +42,16 @@ TextCell imageCell(const PixelRect& bitmap, const PixelRect& clip, int top, floa
             .color = {1, 1, 1, opacity}};
 }
 
+/// For a picture that no texture can hold: only what the row shows of it.
+RowImage cutToClip(const RowImage& image) {
+    const PixelRect part =
+        image.clip.intersected({image.x, image.y, image.bitmap->width(), image.bitmap->height()});
+    const auto cut = std::make_shared<platform::Bitmap>(part.width, part.height);
+    for (int y = 0; y < part.height; ++y)
+        std::copy_n(image.bitmap->row(part.y - image.y + y) + (part.x - image.x), part.width, cut->row(y));
+    return {image.layer, cut, part.x, part.y, part};
+}
+
 /// Puts draws together, those of images with their records in one buffer.
 class DrawList {
   public:
@@ -184,12 +194,14 @@ GpuRow FrameBuilder::built(const TerminalSnapshot& snapshot, std::size_t index, 
     painter_.findRow(snapshot, index, painter_.placeOf(snapshot, index), row_);
     GpuRow row;
     row.records = RowRecorder({*letters_, *colorGlyphs_}, frame).record(painter_, row_);
-    for (const RowImage& image : row_.images)
-        row.images.push_back(
-            {.layer = image.layer,
-             .texture = textures_.of(image.bitmap, frame),
-             .cell = imageCell({image.x, image.y, image.bitmap->width(), image.bitmap->height()}, image.clip,
-                               row_.place.cells.y)});
+    for (RowImage& image : row_.images) {
+        const platform::Bitmap& bitmap = *image.bitmap;
+        if (std::max(bitmap.width(), bitmap.height()) > gpu_.largestTexture()) image = cutToClip(image);
+        const PixelRect place{image.x, image.y, image.bitmap->width(), image.bitmap->height()};
+        row.images.push_back({.layer = image.layer,
+                              .texture = textures_.of(image.bitmap, frame),
+                              .cell = imageCell(place, image.clip, row_.place.cells.y)});
+    }
     interval.end();
     return row;
 }

@@ -49,6 +49,11 @@ TEST(FrameRenderer, FollowsANewSizeAndScale) {
     EXPECT_EQ(window.differenceAfter("!"), "");
 }
 
+TEST(FrameRenderer, DrawsItsPartOfAPictureThatNoTextureHolds) {
+    DrawnTerminal window({.cols = 20, .rows = 4}, 1);
+    EXPECT_EQ(window.differenceAfter("\x1b_Ga=T,q=2,f=24,s=2,v=1,c=3000,r=1;/wAAAAD/\x1b\\"), "");
+}
+
 /// Different ones, from a block of so many thousands.
 std::string characters(int first, int count) {
     std::string text;
