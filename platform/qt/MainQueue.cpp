@@ -1,96 +1,114 @@
 #include "platform/qt/MainQueue.h"
 
+#include "platform/JobList.h"
+
 #include <QAbstractEventDispatcher>
 #include <QBasicTimer>
 #include <QCoreApplication>
 #include <QEvent>
 #include <QThread>
 #include <algorithm>
+#include <mutex>
 #include <utility>
 
 namespace platform {
 
-/// Rings in the event loop of the main thread. Other threads can't set it, so they post an event that does.
-class MainQueue::Alarm final : public QObject {
+/// Lives in the event loop of the main thread and runs the jobs there. Other threads can't set its timer, so
+/// they post an event that does.
+class MainQueue::Rounds final : public QObject {
   public:
-    explicit Alarm(MainQueue& queue) : queue_(queue) {
+    Rounds() {
         const auto* loop = QAbstractEventDispatcher::instance();
-        if (loop) connect(loop, &QAbstractEventDispatcher::awake, this, [this] { hasRung_ = false; });
+        if (loop) connect(loop, &QAbstractEventDispatcher::awake, this, [this] { hasRun_ = false; });
     }
 
-    /// May ring early: a timer of Qt's can't wait for months.
-    void set(Duration delay) {
+    void add(Job job) {
+        {
+            std::lock_guard lock(mutex_);
+            jobs_.add(std::move(job));
+        }
+        wake();
+    }
+    Delayed add(Instant time, Job job) {
+        std::unique_lock lock(mutex_);
+        const Delayed id = jobs_.add(time, std::move(job));
+        lock.unlock();
+        wake();
+        return id;
+    }
+    bool cancel(Delayed job) { return jobs_.cancel(job, mutex_); }
+
+    /// No job runs from now on.
+    void stop() {
+        std::lock_guard lock(mutex_);
+        isOver_ = true;
+    }
+
+  private:
+    void timerEvent(QTimerEvent*) override { runNext(); }
+    /// The first job of a round needs no timer, which would make it wait for the next one.
+    void customEvent(QEvent*) override { std::exchange(hasRun_, true) ? setTimer() : runNext(); }
+
+    void wake() {
+        if (thread() == QThread::currentThread()) {
+            setTimer();
+        } else {
+            QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+        }
+    }
+
+    void setTimer() {
+        std::lock_guard lock(mutex_);
+        const auto next = jobs_.nextTime();
+        if (isOver_ || (!jobs_.hasDue() && !next)) return timer_.stop();
+        const Duration delay = jobs_.hasDue() ? Duration::zero() : *next - Clock::now();
         const auto wait = std::chrono::ceil<std::chrono::milliseconds>(std::max(delay, Duration::zero()));
+        // It may ring early: a timer of Qt's can't wait for months.
         timer_.start(static_cast<int>(std::min(wait, std::chrono::milliseconds(1h)).count()),
                      Qt::PreciseTimer, this);
     }
-    void turnOff() { timer_.stop(); }
 
-  private:
-    void timerEvent(QTimerEvent*) override { queue_.runNext(); }
-    /// The first job of a round needs no timer, which would make it wait for the next one.
-    void customEvent(QEvent*) override {
-        std::exchange(hasRung_, true) ? queue_.setAlarm() : queue_.runNext();
+    void runNext() {
+        std::unique_lock lock(mutex_);
+        Job job = isOver_ ? Job() : jobs_.takeNext(Clock::now());
+        lock.unlock();
+        setTimer(); // before the job, which may run an event loop of its own
+        if (job) job();
     }
 
-    MainQueue& queue_;
+    std::mutex mutex_;
+    JobList jobs_;
+    bool isOver_ = false;
     QBasicTimer timer_;
-    bool hasRung_ = true;
+    bool hasRun_ = true;
 };
 
-MainQueue::MainQueue() : alarm_(std::make_unique<Alarm>(*this)) {}
+void MainQueue::End::operator()(Rounds* rounds) const {
+    QCoreApplication* application = QCoreApplication::instance();
+    if (!application || rounds->thread() == QThread::currentThread()) {
+        delete rounds;
+    } else {
+        rounds->stop();
+        QMetaObject::invokeMethod(application, [rounds] { delete rounds; }, Qt::QueuedConnection);
+    }
+}
 
-MainQueue::~MainQueue() = default;
+MainQueue::MainQueue() : rounds_(new Rounds) {}
 
 void MainQueue::async(Job job) {
-    {
-        std::lock_guard lock(mutex_);
-        jobs_.add(std::move(job));
-    }
-    wake();
+    rounds_->add(std::move(job));
 }
 
 Queue::Delayed MainQueue::at(Instant time, Job job) {
-    std::unique_lock lock(mutex_);
-    const Delayed id = jobs_.add(time, std::move(job));
-    lock.unlock();
-    wake();
-    return id;
+    return rounds_->add(time, std::move(job));
 }
 
 bool MainQueue::cancel(Delayed job) {
-    return jobs_.cancel(job, mutex_);
+    return rounds_->cancel(job);
 }
 
 bool MainQueue::isCurrent() const {
-    return alarm_->thread() == QThread::currentThread();
-}
-
-void MainQueue::wake() {
-    if (isCurrent()) {
-        setAlarm();
-    } else {
-        QCoreApplication::postEvent(alarm_.get(), new QEvent(QEvent::User));
-    }
-}
-
-void MainQueue::setAlarm() {
-    std::lock_guard lock(mutex_);
-    if (jobs_.hasDue()) {
-        alarm_->set(Duration::zero());
-    } else if (const auto next = jobs_.nextTime()) {
-        alarm_->set(*next - Clock::now());
-    } else {
-        alarm_->turnOff();
-    }
-}
-
-void MainQueue::runNext() {
-    std::unique_lock lock(mutex_);
-    Job job = jobs_.takeNext(Clock::now());
-    lock.unlock();
-    setAlarm(); // before the job, which may run an event loop of its own
-    if (job) job();
+    return rounds_->thread() == QThread::currentThread();
 }
 
 } // namespace platform

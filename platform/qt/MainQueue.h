@@ -1,18 +1,17 @@
 #pragma once
 
-#include "platform/JobList.h"
+#include "platform/Queue.h"
 
 #include <memory>
-#include <mutex>
 
 namespace platform {
 
 /// The main queue of a program that runs Qt's event loop. Its jobs run there, one in each round, so that
-/// windows stay alive however many there are. To be made and dropped on the main thread.
+/// windows stay alive however many there are. To be made on the main thread; the last to let go of it may be
+/// any.
 class MainQueue final : public Queue {
   public:
     MainQueue();
-    ~MainQueue() override;
 
     void async(Job job) override;
     Delayed at(Instant time, Job job) override;
@@ -20,15 +19,13 @@ class MainQueue final : public Queue {
     bool isCurrent() const override;
 
   private:
-    class Alarm;
+    class Rounds;
+    /// Leaves them to the main thread, which may be at work there.
+    struct End {
+        void operator()(Rounds* rounds) const;
+    };
 
-    void wake();
-    void setAlarm();
-    void runNext();
-
-    std::mutex mutex_;
-    JobList jobs_;
-    std::unique_ptr<Alarm> alarm_;
+    const std::unique_ptr<Rounds, End> rounds_;
 };
 
 } // namespace platform

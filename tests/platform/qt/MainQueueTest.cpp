@@ -1,5 +1,6 @@
 #include "platform/qt/MainQueue.h"
 
+#include <QCoreApplication>
 #include <QEventLoop>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -39,6 +40,24 @@ TEST(MainQueue, runsJobsOfAnyThreadOnTheMainOneByTheirTime) {
     runLoop(loop);
     other.join();
     EXPECT_EQ(order, "abc");
+}
+
+/// Work in the background may hold the last reference, while the main thread goes on.
+TEST(MainQueue, canBeLetGoOfByAnyThread) {
+    for (int i = 0; i < 100; ++i) {
+        auto queue = std::make_shared<MainQueue>();
+        bool hasRun = false;
+        queue->async([&] { hasRun = true; });
+        std::thread other([last = std::move(queue)]() mutable {
+            last->async([] {});
+            last.reset();
+        });
+        QCoreApplication::processEvents();
+        other.join();
+        hasRun = false;
+        QCoreApplication::processEvents();
+        EXPECT_FALSE(hasRun);
+    }
 }
 
 TEST(MainQueue, endlessWorkLeavesTimeForTheWindows) {
