@@ -42,22 +42,20 @@ TEST(MainQueue, runsJobsOfAnyThreadOnTheMainOneByTheirTime) {
     EXPECT_EQ(order, "abc");
 }
 
-/// Work in the background may hold the last reference, while the main thread goes on.
-TEST(MainQueue, canBeLetGoOfByAnyThread) {
-    for (int i = 0; i < 100; ++i) {
-        auto queue = std::make_shared<MainQueue>();
-        bool hasRun = false;
-        queue->async([&] { hasRun = true; });
-        std::thread other([last = std::move(queue)]() mutable {
-            last->async([] {});
-            last.reset();
-        });
-        QCoreApplication::processEvents();
-        other.join();
-        hasRun = false;
-        QCoreApplication::processEvents();
-        EXPECT_FALSE(hasRun);
-    }
+/// Work in the background may hold the last reference, while the main thread is at work in the queue.
+TEST(MainQueue, endsOnTheMainThreadWhoeverLetsGoOfIt) {
+    auto queue = std::make_shared<MainQueue>();
+    const auto mainThread = std::this_thread::get_id();
+    bool hasEnded = false, hasRun = false;
+    std::shared_ptr<void> held(nullptr, [&](void*) {
+        EXPECT_EQ(std::this_thread::get_id(), mainThread);
+        hasEnded = true;
+    });
+    queue->async([&hasRun, part = std::move(held)] { hasRun = true; });
+    std::thread([last = std::move(queue)]() mutable { last.reset(); }).join();
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(hasEnded);
+    EXPECT_FALSE(hasRun);
 }
 
 TEST(MainQueue, endlessWorkLeavesTimeForTheWindows) {
