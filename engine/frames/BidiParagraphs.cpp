@@ -53,16 +53,15 @@ class LayoutBuilder {
 
 } // namespace
 
-BidiParagraphRows findBidiParagraph(const Buffer& buffer, std::int64_t row, std::int64_t maximumRows) {
-    const CircularBufferLineList& lines = buffer.lines();
+BidiParagraphRows findBidiParagraph(const SnapshotSource& source, std::int64_t row) {
     BidiParagraphRows found{.rows = {row, row}};
     RowRange& rows = found.rows;
-    const auto isTooLong = [&] { return found.isTooLong = rows.count() > maximumRows; };
-    while (rows.first > 0 && lines[rows.first].isWrapped()) {
+    const auto isTooLong = [&] { return found.isTooLong = rows.count() > source.maximumBidiParagraphRows; };
+    while (source.lines.isContinued(rows.first)) {
         --rows.first;
         if (isTooLong()) return found;
     }
-    while (rows.last + 1 < lines.count() && lines[rows.last + 1].isWrapped()) {
+    while (source.lines.isContinued(rows.last + 1)) {
         ++rows.last;
         if (isTooLong()) return found;
     }
@@ -75,12 +74,12 @@ void BidiParagraphs::clear() {
     cells_.clear();
 }
 
-std::size_t BidiParagraphs::copy(const Buffer& buffer, RowRange rows) {
+std::size_t BidiParagraphs::copy(const SnapshotSource& source, RowRange rows) {
     Paragraph paragraph{
-        .rows = rows, .firstLine = lines_.size(), .state = buffer.lines()[rows.first].bidiState()};
+        .rows = rows, .firstLine = lines_.size(), .state = source.lines[rows.first].bidiState()};
     for (std::int64_t row = rows.first; row <= rows.last; ++row) {
-        const BufferLine& line = buffer.lines()[row];
-        const std::int64_t cols = shownColumns(line, buffer.cols());
+        const BufferLine& line = source.lines[row];
+        const std::int64_t cols = shownColumns(line, source.cols);
         const auto used = line.cells().first(static_cast<std::size_t>(line.trimmedLength(cols)));
         lines_.push_back({.firstCell = cells_.size(), .endCell = cells_.size() + used.size(), .cols = cols});
         cells_.insert(cells_.end(), used.begin(), used.end());

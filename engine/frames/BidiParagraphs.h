@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/frames/BidiRowLayout.h"
-#include "engine/model/Buffer.h"
+#include "engine/frames/SnapshotSource.h"
 #include "platform/text/ReadingOrder.h"
 
 #include <cstdint>
@@ -12,12 +12,12 @@
 
 namespace cobaltine {
 
-/// The rows of a buffer that one text is wrapped over.
+/// The rows that one text is wrapped over.
 struct BidiParagraphRows {
     RowRange rows;
     bool isTooLong = false; ///< longer than allowed, so that nobody looked for its ends
 };
-BidiParagraphRows findBidiParagraph(const Buffer& buffer, std::int64_t row, std::int64_t maximumRows);
+BidiParagraphRows findBidiParagraph(const SnapshotSource& source, std::int64_t row);
 
 /// Puts the cells of paragraphs in the order in which people read them.
 ///
@@ -27,7 +27,7 @@ class BidiParagraphs {
     void clear();
     /// Returns the number of the copy. Rows whose program sets the order itself are paragraphs for
     /// themselves.
-    std::size_t copy(const Buffer& buffer, RowRange rows);
+    std::size_t copy(const SnapshotSource& source, RowRange rows);
 
     /// Chooses the paragraph whose rows are laid out next. The arena knows the copied cells.
     void read(std::size_t paragraph, const CellArena& arena);

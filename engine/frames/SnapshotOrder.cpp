@@ -1,7 +1,5 @@
 #include "engine/frames/SnapshotOrder.h"
 
-#include "engine/terminal/Terminal.h"
-
 #include <algorithm>
 #include <bit>
 #include <utility>
@@ -15,24 +13,23 @@ bool setsOwnOrder(const BufferLine& line) {
 }
 
 /// A row whose program sets the order stands for itself.
-BidiParagraphRows paragraphAround(const Terminal& terminal, std::int64_t row) {
-    const Buffer& buffer = terminal.buffer();
-    if (setsOwnOrder(buffer.lines()[row])) return {.rows = {row, row}};
-    return findBidiParagraph(buffer, row, terminal.options().maximumBidiParagraphRows);
+BidiParagraphRows paragraphAround(const SnapshotSource& source, std::int64_t row) {
+    if (setsOwnOrder(source.lines[row])) return {.rows = {row, row}};
+    return findBidiParagraph(source, row);
 }
 
 /// Another number whenever a line of the paragraph changes, is replaced or leaves; 0 when all of it is shown
 /// as it is stored.
-std::uint64_t paragraphRevision(const Buffer& buffer, const BidiParagraphRows& paragraph) {
+std::uint64_t paragraphRevision(const SnapshotSource& source, const BidiParagraphRows& paragraph) {
     if (paragraph.isTooLong) return 0;
-    const CircularBufferLineList& lines = buffer.lines();
+    const SnapshotLines& lines = source.lines;
     const RowRange rows = paragraph.rows;
     bool isReordered = lines[rows.first].bidiState().fallbackDirection == BidiDirection::rightToLeft;
     for (std::int64_t row = rows.first; row <= rows.last && !isReordered; ++row)
         isReordered = lines[row].mayReadRightToLeft();
     if (!isReordered) return 0;
 
-    std::uint64_t hash = static_cast<std::uint64_t>(buffer.cols());
+    std::uint64_t hash = static_cast<std::uint64_t>(source.cols);
     const auto add = [&](std::uint64_t value) {
         hash = (std::rotl(hash, 23) ^ value) * 0x9E3779B97F4A7C15;
         hash ^= hash >> 32;
@@ -53,11 +50,11 @@ void SnapshotOrder::remember(const TerminalSnapshot& snapshot) {
             knownLayouts_.push_back({*row->sourceIdentity, row->bidiParagraphRevision, row->bidiLayout});
 }
 
-void SnapshotOrder::copyLocked(const Terminal& terminal, BidiHostPolicy policy, TerminalSnapshot& snapshot,
-                               std::span<SnapshotRowChange> changes) {
-    const Buffer& buffer = terminal.buffer();
-    const auto lineOf = [&](std::size_t index) -> const BufferLine& {
-        return buffer.lines()[snapshot.firstRow + static_cast<std::int64_t>(index)];
+void SnapshotOrder::copy(const SnapshotSource& source, BidiHostPolicy policy, TerminalSnapshot& snapshot,
+                         std::span<SnapshotRowChange> changes) {
+    const auto isSameParagraph = [&](std::size_t index) {
+        const std::int64_t row = source.firstRow + static_cast<std::int64_t>(index);
+        return source.lines.isContinued(row) && !setsOwnOrder(source.lines[row]);
     };
     paragraphs_.clear();
     waitingRows_.clear();
@@ -66,14 +63,14 @@ void SnapshotOrder::copyLocked(const Terminal& terminal, BidiHostPolicy policy, 
         std::size_t end = index + 1;
         BidiParagraphRows paragraph;
         if (policy == BidiHostPolicy::respectTerminal) {
-            paragraph = paragraphAround(terminal, snapshot.firstRow + static_cast<std::int64_t>(index));
-            revision = paragraphRevision(buffer, paragraph);
-            while (end < changes.size() && lineOf(end).isWrapped() && !setsOwnOrder(lineOf(end))) ++end;
+            paragraph = paragraphAround(source, source.firstRow + static_cast<std::int64_t>(index));
+            revision = paragraphRevision(source, paragraph);
+            while (end < changes.size() && isSameParagraph(end)) ++end;
         }
         std::optional<std::size_t> copy;
         for (; index < end; ++index) {
             if (followParagraph(*snapshot.rows[index], revision, changes[index])) continue;
-            if (!copy) copy = paragraphs_.copy(buffer, paragraph.rows);
+            if (!copy) copy = paragraphs_.copy(source, paragraph.rows);
             waitingRows_.push_back({.index = index, .paragraph = *copy});
         }
     }
@@ -105,13 +102,12 @@ void SnapshotOrder::layOut(const CellArena& arena, TerminalSnapshot& snapshot) {
     waitingRows_.clear();
 }
 
-bool SnapshotOrder::copyRowLocked(const Terminal& terminal, std::int64_t row) {
-    const Buffer& buffer = terminal.buffer();
+bool SnapshotOrder::copyRow(const SnapshotSource& source, std::int64_t row) {
     paragraphs_.clear();
-    if (row < 0 || row >= buffer.lines().count()) return false;
-    const BidiParagraphRows paragraph = paragraphAround(terminal, row);
-    if (paragraphRevision(buffer, paragraph) == 0) return false;
-    paragraphs_.copy(buffer, paragraph.rows);
+    if (row < 0 || row >= source.linesCount) return false;
+    const BidiParagraphRows paragraph = paragraphAround(source, row);
+    if (paragraphRevision(source, paragraph) == 0) return false;
+    paragraphs_.copy(source, paragraph.rows);
     return true;
 }
 

@@ -11,8 +11,6 @@
 
 namespace cobaltine {
 
-class Terminal;
-
 /// What an update did to a row of the view.
 struct SnapshotRowChange {
     bool isCopied = false;  ///< it has other cells
@@ -27,14 +25,14 @@ class SnapshotOrder {
   public:
     /// Before the rows get other lines.
     void remember(const TerminalSnapshot& snapshot);
-    /// After that, while the terminal's lock is held. Adds rows that are read in another order now.
-    void copyLocked(const Terminal& terminal, BidiHostPolicy policy, TerminalSnapshot& snapshot,
-                    std::span<SnapshotRowChange> changes);
-    /// Without the lock. The arena knows all cells that were copied.
+    /// After that, while the lines may be read. Adds rows that are read in another order now.
+    void copy(const SnapshotSource& source, BidiHostPolicy policy, TerminalSnapshot& snapshot,
+              std::span<SnapshotRowChange> changes);
+    /// Without the lines. The arena knows all cells that were copied.
     void layOut(const CellArena& arena, TerminalSnapshot& snapshot);
 
-    /// The same for one row of the terminal, in view or not. False when it is shown as it is stored.
-    bool copyRowLocked(const Terminal& terminal, std::int64_t row);
+    /// The same for one row, in view or not. False when it is shown as it is stored.
+    bool copyRow(const SnapshotSource& source, std::int64_t row);
     std::shared_ptr<const BidiRowLayout> rowLayout(const CellArena& arena, std::int64_t row);
 
   private:

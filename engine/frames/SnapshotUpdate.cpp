@@ -52,6 +52,32 @@ bool looksTheSame(const SnapshotStyle& one, const SnapshotStyle& other) {
            one.enableOsc8Hyperlinks == other.enableOsc8Hyperlinks;
 }
 
+std::optional<SnapshotSource::Cursor> cursorOf(const Terminal& terminal) {
+    const Buffer& buffer = terminal.buffer();
+    const std::int64_t row = buffer.y() + buffer.yBase();
+    if (row < 0 || row >= buffer.lines().count()) return std::nullopt;
+    return SnapshotSource::Cursor{.row = row,
+                                  .column = buffer.x(),
+                                  .hidden = terminal.modes.cursorHidden,
+                                  .isWrapPending = buffer.pendingWrap() && buffer.wraparound};
+}
+
+SnapshotSource sourceOf(const Terminal& terminal) {
+    const Buffer& buffer = terminal.buffer();
+    return {.lines = SnapshotLines(buffer.lines()),
+            .arena = *buffer.cellArena(),
+            .palette = terminal.colors.palette,
+            .firstRow = buffer.yDisp(),
+            .yBase = buffer.yBase(),
+            .cols = buffer.cols(),
+            .rowCount = buffer.rows(),
+            .linesCount = buffer.lines().count(),
+            .isAltBuffer = terminal.isCurrentBufferAlternate(),
+            .cursorStyle = terminal.options().cursorStyle,
+            .cursor = cursorOf(terminal),
+            .maximumBidiParagraphRows = terminal.options().maximumBidiParagraphRows};
+}
+
 } // namespace
 
 // ---- Under the terminal's lock
@@ -61,67 +87,69 @@ bool SnapshotUpdate::copyLocked(Terminal& terminal, const FrameViewState& viewSt
     terminal.terminalLock.preconditionLocked();
     if (terminal.synchronizedOutput.active) return false;
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameRefresh);
-    const Buffer& buffer = terminal.buffer();
-    copyArena(*buffer.cellArena());
-    copyStyle(terminal, viewState, selection);
-    copyGeometry(terminal);
-    order_.remember(*snapshot_);
-    matchRowCount(buffer);
-    for (std::size_t i = 0; i < changes_.size(); ++i)
-        changes_[i] =
-            copyRow(*snapshot_->rows[i], buffer.lines()[snapshot_->firstRow + static_cast<std::int64_t>(i)]);
+    copy(sourceOf(terminal),
+         {.selection = selection,
+          .linkHighlightRange = highlightedLink(terminal, viewState),
+          .linkHighlightMode = viewState.linkHighlightMode,
+          .commandActive = viewState.commandActive,
+          .textBlinkVisible = viewState.textBlinkVisible,
+          .enableOsc8Hyperlinks = terminal.options().enableOsc8Hyperlinks},
+         viewState.bidiHostPolicy);
     copyKittyImages(terminal);
-    order_.copyLocked(terminal, viewState.bidiHostPolicy, *snapshot_, changes_);
-    findMatches(buffer, viewState.highlightsAllSearchMatches ? &search : nullptr);
-    copyCursor(terminal);
+    findMatches(terminal.buffer(), viewState.highlightsAllSearchMatches ? &search : nullptr);
     interval.end();
     return true;
+}
+
+void SnapshotUpdate::copy(const SnapshotSource& source, SnapshotStyle style, BidiHostPolicy policy) {
+    copyArena(source.arena);
+    copyStyle(std::move(style), source.palette);
+    copyGeometry(source);
+    order_.remember(*snapshot_);
+    matchRowCount(source);
+    for (std::size_t i = 0; i < changes_.size(); ++i)
+        changes_[i] =
+            copyRow(*snapshot_->rows[i], source.lines, snapshot_->firstRow + static_cast<std::int64_t>(i));
+    order_.copy(source, policy, *snapshot_, changes_);
+    copyCursor(source);
 }
 
 void SnapshotUpdate::copyArena(const CellArena& source) {
     if (!arena_ || !arena_->refreshSnapshotCopy(source)) arena_ = source.makeSnapshotCopy();
 }
 
-void SnapshotUpdate::copyStyle(Terminal& terminal, const FrameViewState& viewState,
-                               const SnapshotSelectionState& selection) {
-    SnapshotStyle style{.selection = selection,
-                        .linkHighlightRange = highlightedLink(terminal, viewState),
-                        .linkHighlightMode = viewState.linkHighlightMode,
-                        .commandActive = viewState.commandActive,
-                        .textBlinkVisible = viewState.textBlinkVisible,
-                        .enableOsc8Hyperlinks = terminal.options().enableOsc8Hyperlinks};
+void SnapshotUpdate::copyStyle(SnapshotStyle style, const std::vector<Color>& palette) {
     appearanceChanged_ = !snapshot_->renderContext || !looksTheSame(style, snapshot_->style) ||
-                         terminal.colors.palette != snapshot_->ansiColors;
+                         palette != snapshot_->ansiColors;
     textBlinkChanged_ = style.textBlinkVisible != snapshot_->style.textBlinkVisible;
     snapshot_->style = std::move(style);
-    snapshot_->ansiColors = terminal.colors.palette;
+    snapshot_->ansiColors = palette;
 }
 
-void SnapshotUpdate::copyGeometry(const Terminal& terminal) {
-    const Buffer& buffer = terminal.buffer();
-    if (snapshot_->cols != buffer.cols() || snapshot_->rowCount != buffer.rows()) appearanceChanged_ = true;
-    snapshot_->firstRow = buffer.yDisp();
-    snapshot_->yBase = buffer.yBase();
-    snapshot_->cols = buffer.cols();
-    snapshot_->rowCount = buffer.rows();
-    snapshot_->linesCount = buffer.lines().count();
-    snapshot_->isAltBuffer = terminal.isCurrentBufferAlternate();
-    snapshot_->cursorStyle = terminal.options().cursorStyle;
+void SnapshotUpdate::copyGeometry(const SnapshotSource& source) {
+    if (snapshot_->cols != source.cols || snapshot_->rowCount != source.rowCount) appearanceChanged_ = true;
+    snapshot_->firstRow = source.firstRow;
+    snapshot_->yBase = source.yBase;
+    snapshot_->cols = source.cols;
+    snapshot_->rowCount = source.rowCount;
+    snapshot_->linesCount = source.linesCount;
+    snapshot_->isAltBuffer = source.isAltBuffer;
+    snapshot_->cursorStyle = source.cursorStyle;
 }
 
-void SnapshotUpdate::matchRowCount(const Buffer& buffer) {
+void SnapshotUpdate::matchRowCount(const SnapshotSource& source) {
     std::vector<std::unique_ptr<Row>>& rows = snapshot_->rows;
-    const std::int64_t below = buffer.lines().count() - snapshot_->firstRow;
-    const auto count = static_cast<std::size_t>(std::clamp<std::int64_t>(below, 0, buffer.rows()));
+    const std::int64_t below = source.linesCount - source.firstRow;
+    const auto count = static_cast<std::size_t>(std::clamp<std::int64_t>(below, 0, source.rowCount));
     while (rows.size() > count) {
         rows.back()->images.clear();
         rowPool_.push_back(std::move(rows.back()));
         rows.pop_back();
     }
     while (rows.size() < count) {
-        const std::int64_t next = snapshot_->firstRow + std::ssize(rows);
+        const std::int64_t next = source.firstRow + std::ssize(rows);
         if (rowPool_.empty()) {
-            rows.push_back(std::make_unique<Row>(buffer.lines()[next], arena_));
+            rows.push_back(std::make_unique<Row>(source.lines[next], arena_));
         } else {
             rows.push_back(std::move(rowPool_.back()));
             rowPool_.pop_back();
@@ -130,7 +158,8 @@ void SnapshotUpdate::matchRowCount(const Buffer& buffer) {
     changes_.resize(count);
 }
 
-auto SnapshotUpdate::copyRow(Row& row, const BufferLine& line) -> SnapshotRowChange {
+auto SnapshotUpdate::copyRow(Row& row, const SnapshotLines& lines, std::int64_t from) -> SnapshotRowChange {
+    const BufferLine& line = lines[from];
     SnapshotRowChange change;
     if (row.sourceIdentity != line.renderIdentity() || row.sourceGeneration != line.generation()) {
         row.line.copySnapshot(line, arena_);
@@ -138,12 +167,34 @@ auto SnapshotUpdate::copyRow(Row& row, const BufferLine& line) -> SnapshotRowCha
         row.sourceGeneration = line.generation();
         change.isCopied = change.isChanged = true;
     }
-    if (!showsSameImages(row.images, line.images())) {
+    if (row.line.count() < snapshot_->cols) { // the window is wider than the text was written for
+        row.line.resize(snapshot_->cols, {});
+        change.isCopied = change.isChanged = true;
+    }
+    const auto images = lines.images(from);
+    if (!showsSameImages(row.images, images)) {
         row.images.clear();
-        for (const auto& image : line.images()) row.images.push_back(*image);
+        for (const auto& image : images) row.images.push_back(*image);
         change.isChanged = true;
     }
     return change;
+}
+
+void SnapshotUpdate::copyCursor(const SnapshotSource& source) {
+    snapshot_->cursor.reset();
+    if (!source.cursor) return;
+    const auto& [row, wanted, hidden, isWrapPending] = *source.cursor;
+    const BufferLine& line = source.lines[row];
+    if (line.count() == 0) return;
+    const std::int64_t column = std::clamp<std::int64_t>(wanted, 0, line.count() - 1);
+    snapshot_->cursor = {.absoluteRow = row,
+                         .screenRow = row - source.firstRow,
+                         .logicalCol = column,
+                         .visualCol = column,
+                         .columnWidth = line[column].isWide() ? 2 : 1,
+                         .renderMode = line.renderMode(),
+                         .hidden = hidden,
+                         .isWrapPending = isWrapPending};
 }
 
 void SnapshotUpdate::copyKittyImages(Terminal& terminal) {
@@ -178,21 +229,9 @@ void SnapshotUpdate::findMatches(const Buffer& buffer, SearchService* search) {
     snapshot_->searchMatchRows = std::move(*found);
 }
 
-void SnapshotUpdate::copyCursor(const Terminal& terminal) {
-    const Buffer& buffer = terminal.buffer();
-    const std::int64_t row = buffer.y() + buffer.yBase();
-    snapshot_->cursor.reset();
-    if (row < 0 || row >= buffer.lines().count() || buffer.lines()[row].count() == 0) return;
-    const BufferLine& line = buffer.lines()[row];
-    const std::int64_t column = std::clamp<std::int64_t>(buffer.x(), 0, line.count() - 1);
-    snapshot_->cursor = {.absoluteRow = row,
-                         .screenRow = row - buffer.yDisp(),
-                         .logicalCol = column,
-                         .visualCol = column,
-                         .columnWidth = line[column].isWide() ? 2 : 1,
-                         .renderMode = line.renderMode(),
-                         .hidden = terminal.modes.cursorHidden,
-                         .isWrapPending = buffer.pendingWrap() && buffer.wraparound};
+void SnapshotUpdate::replaceKittyImages(KittyGraphicsRenderSnapshot images) {
+    snapshot_->kitty = std::move(images);
+    appearanceChanged_ = true;
 }
 
 // ---- Without it
@@ -216,8 +255,9 @@ void SnapshotUpdate::placeCursor() {
 
 std::shared_ptr<const BidiRowLayout> SnapshotUpdate::rowLayout(Terminal& terminal, std::int64_t row) {
     const bool isReordered = terminal.terminalLock.withLock([&] {
-        copyArena(*terminal.buffer().cellArena());
-        return order_.copyRowLocked(terminal, row);
+        const SnapshotSource source = sourceOf(terminal);
+        copyArena(source.arena);
+        return order_.copyRow(source, row);
     });
     return isReordered ? order_.rowLayout(*arena_, row) : nullptr;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/frames/FrameViewState.h"
 #include "engine/frames/SnapshotOrder.h"
+#include "engine/frames/SnapshotSource.h"
 #include "engine/frames/TerminalSnapshot.h"
 #include "engine/frames/VisibleMatches.h"
 
@@ -12,10 +13,11 @@
 
 namespace cobaltine {
 
+class Buffer;
 class SearchService;
 class Terminal;
 
-/// Brings the copy that painters read up to date with a live terminal.
+/// Brings the copy that painters read up to date with a live terminal, or with the screen of a host.
 ///
 /// What needs the terminal is copied under its lock, and only where lines changed; everything else waits
 /// until the lock is free again. Both steps run under the render-state lock of the snapshot's owner.
@@ -26,6 +28,9 @@ class SnapshotUpdate {
     /// False, and nothing done, while the program holds its screen back.
     bool copyLocked(Terminal& terminal, const FrameViewState& viewState,
                     const SnapshotSelectionState& selection, SearchService& search);
+    /// The same for any screen, without the pictures and matches that only a terminal has.
+    void copy(const SnapshotSource& source, SnapshotStyle style, BidiHostPolicy policy);
+    void replaceKittyImages(KittyGraphicsRenderSnapshot images);
     /// Follows each copy.
     void finish(const FrameViewState& viewState);
     /// How long to wait until matches are looked for again, told once.
@@ -38,14 +43,13 @@ class SnapshotUpdate {
     using Row = TerminalSnapshot::Row;
 
     void copyArena(const CellArena& source);
-    void copyStyle(Terminal& terminal, const FrameViewState& viewState,
-                   const SnapshotSelectionState& selection);
-    void copyGeometry(const Terminal& terminal);
-    void matchRowCount(const Buffer& buffer);
-    SnapshotRowChange copyRow(Row& row, const BufferLine& line);
+    void copyStyle(SnapshotStyle style, const std::vector<Color>& palette);
+    void copyGeometry(const SnapshotSource& source);
+    void matchRowCount(const SnapshotSource& source);
+    SnapshotRowChange copyRow(Row& row, const SnapshotLines& lines, std::int64_t from);
+    void copyCursor(const SnapshotSource& source);
     void copyKittyImages(Terminal& terminal);
     void findMatches(const Buffer& buffer, SearchService* search);
-    void copyCursor(const Terminal& terminal);
 
     void placeCursor();
     void buildContext(const FrameViewState& viewState);

@@ -29,11 +29,14 @@ std::shared_ptr<TerminalRasterImage> TerminalRasterImage::make(std::uint32_t id,
 }
 
 TerminalRasterImage::TerminalRasterImage(std::uint32_t id, platform::Bitmap pixels)
+    : TerminalRasterImage(id, std::make_shared<const platform::Bitmap>(std::move(pixels))) {}
+
+TerminalRasterImage::TerminalRasterImage(std::uint32_t id, std::shared_ptr<const platform::Bitmap> pixels)
     : id_(id),
-      width_(pixels.width()),
-      height_(pixels.height()),
-      isOpaque_(hasNoGaps(pixels)),
-      pixels_(std::make_shared<platform::Bitmap>(std::move(pixels))) {}
+      width_(pixels->width()),
+      height_(pixels->height()),
+      isOpaque_(hasNoGaps(*pixels)),
+      pixels_(std::move(pixels)) {}
 
 TerminalRasterImage::~TerminalRasterImage() {
     discardPixels();

@@ -18,6 +18,7 @@ class TerminalRasterImage {
     static std::shared_ptr<TerminalRasterImage> make(std::uint32_t id, std::int64_t width,
                                                      std::int64_t height, std::span<const std::uint8_t> rgba);
     TerminalRasterImage(std::uint32_t id, platform::Bitmap pixels);
+    TerminalRasterImage(std::uint32_t id, std::shared_ptr<const platform::Bitmap> pixels);
     ~TerminalRasterImage();
     TerminalRasterImage(const TerminalRasterImage&) = delete;
     TerminalRasterImage& operator=(const TerminalRasterImage&) = delete;
