@@ -1,9 +1,9 @@
 #include "engine/view/TerminalViewParts.h"
 
-#include "engine/glyphs/FontCascade.h"
 #include "engine/selection/SearchService.h"
 #include "engine/selection/SelectionService.h"
 #include "engine/terminal/ViewTerminal.h"
+#include "engine/view/ViewFonts.h"
 
 namespace cobaltine {
 
@@ -78,13 +78,7 @@ void TerminalView::Parts::makeTerminal(TerminalOptions options) {
 }
 
 void TerminalView::Parts::resolveFonts() {
-    const FontCascade::ResolvedFaces faces = FontCascade::resolve(font.primary, font.fallback);
-    frames.look.fonts = {.normal = faces.normal,
-                         .bold = faces.bold,
-                         .italic = faces.italic,
-                         .boldItalic = faces.boldItalic,
-                         .unCascadedPrimaryFaces = faces.unCascadedPrimaryFaces,
-                         .cascadeSignature = faces.cascadeSignature};
+    frames.look.fonts = viewFonts(font.primary, font.fallback);
 }
 
 bool TerminalView::Parts::shutDown() {

@@ -42,16 +42,10 @@ void ViewFrames::shutDown() {
 }
 
 FrameViewState ViewFrames::capture() const {
-    const ViewGeometry& geometry = parts_.size.geometry();
     const QSize size = parts_.view.size();
     FrameViewState state = look;
-    state.cellDimension = geometry.cell;
-    state.cellPixelWidth = geometry.cellPixels.width;
-    state.cellPixelHeight = geometry.cellPixels.height;
-    state.renderingScale = state.imageScale = geometry.scale;
-    state.viewBounds = geometry.bounds(
-        {.width = static_cast<double>(size.width()), .height = static_cast<double>(size.height())});
-    state.viewFrameHeight = state.viewBounds.height;
+    parts_.size.geometry().fill(
+        state, {.width = static_cast<double>(size.width()), .height = static_cast<double>(size.height())});
     state.cursorHasFocus = parts_.focus.hasFocus() || !caret.tracksFocus;
     parts_.colors.fill(state.appearance);
     parts_.gpu.fill(state);

@@ -25,9 +25,15 @@ ViewGeometry ViewGeometry::of(const platform::Font& font, double lineSpacing, do
             .cellPixels = {.width = pixels(cell.width, scale), .height = pixels(cell.height, scale)}};
 }
 
+FrameTerminalSize ViewGeometry::wholeCells(platform::Size view) const {
+    return {.cols = std::max<std::int64_t>(pixels(view.width, scale) / cellPixels.width, 1),
+            .rows = std::max<std::int64_t>(pixels(view.height, scale) / cellPixels.height, 1)};
+}
+
 FrameTerminalSize ViewGeometry::grid(platform::Size view) const {
-    return {.cols = std::max(pixels(view.width, scale) / cellPixels.width, Terminal::minimumCols),
-            .rows = std::max(pixels(view.height, scale) / cellPixels.height, Terminal::minimumRows)};
+    const FrameTerminalSize cells = wholeCells(view);
+    return {.cols = std::max(cells.cols, Terminal::minimumCols),
+            .rows = std::max(cells.rows, Terminal::minimumRows)};
 }
 
 platform::Size ViewGeometry::sizeFor(FrameTerminalSize grid) const {
@@ -38,6 +44,15 @@ platform::Size ViewGeometry::sizeFor(FrameTerminalSize grid) const {
 platform::Rect ViewGeometry::bounds(platform::Size view) const {
     return {.width = platform::pixelAbove(view.width * scale) / scale,
             .height = platform::pixelAbove(view.height * scale) / scale};
+}
+
+void ViewGeometry::fill(FrameViewState& state, platform::Size view) const {
+    state.cellDimension = cell;
+    state.cellPixelWidth = cellPixels.width;
+    state.cellPixelHeight = cellPixels.height;
+    state.renderingScale = state.imageScale = scale;
+    state.viewBounds = bounds(view);
+    state.viewFrameHeight = state.viewBounds.height;
 }
 
 } // namespace cobaltine

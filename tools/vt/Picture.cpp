@@ -4,9 +4,14 @@
 #include "tools/vt/GpuPicture.h"
 #include "tools/vt/ViewOptions.h"
 #include "tools/vt/ViewStage.h"
+#ifdef VT_WINDOW
+#include "tools/vt/ExternalHost.h"
+#endif
 
 #include <QJsonDocument>
+#include <algorithm>
 #include <cstdio>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -26,35 +31,17 @@ void paint(ViewStage& stage, TerminalPicture& picture, bool hasFocus) {
     });
 }
 
-int run(Arguments arguments) {
-    if (arguments.empty()) throw BadArguments("which file to draw into?");
-    const std::string file(arguments[0]);
-    ViewOptions options;
-    bool hasFocus = true;
-    bool usesGpu = false;
-    OptionReader reader(arguments.subspan(1));
-    while (const auto name = reader.next()) {
-        if (*name == "--unfocused")
-            hasFocus = false;
-        else if (*name == "--gpu")
-            usesGpu = true;
-        else if (!options.take(*name, reader))
-            reader.refuse();
-    }
-    FrameViewState view = options.view();
-    view.cursorHasFocus = hasFocus;
+int write(const platform::Bitmap& shown, const std::string& file) {
+    if (shown.writePng(file)) return 0;
+    std::fprintf(stderr, "vt: cannot write %s\n", file.c_str());
+    return 1;
+}
 
-    ViewStage stage(options.terminal(), view);
-    std::optional<GpuPicture> gpu;
-    if (usesGpu) gpu.emplace(stage.owner);
-    TerminalPicture picture;
-    const auto show = [&] {
-        paint(stage, picture, hasFocus);
-        if (gpu) gpu->draw();
-    };
+/// Performs the steps, and calls `show` before them and after each one, while the view is visible.
+void perform(ViewStage& stage, Arguments steps, const std::function<void()>& show) {
     show();
     bool isVisible = true;
-    for (const std::string_view step : reader.rest()) {
+    for (const std::string_view step : steps) {
         constexpr std::string_view showing = "view:visible=";
         if (step.starts_with(showing))
             isVisible = parseBool(step.substr(showing.size()));
@@ -62,6 +49,48 @@ int run(Arguments arguments) {
             stage.perform(step);
         if (isVisible) show();
     }
+}
+
+int run(Arguments arguments) {
+    if (arguments.empty()) throw BadArguments("which file to draw into?");
+    const std::string file(arguments[0]);
+    ViewOptions options;
+    bool hasFocus = true;
+    bool usesGpu = false;
+    bool isExternal = false;
+    OptionReader reader(arguments.subspan(1));
+    while (const auto name = reader.next()) {
+        if (*name == "--unfocused")
+            hasFocus = false;
+        else if (*name == "--gpu")
+            usesGpu = true;
+#ifdef VT_WINDOW
+        else if (*name == "--external")
+            isExternal = true;
+#endif
+        else if (!options.take(*name, reader))
+            reader.refuse();
+    }
+    FrameViewState view = options.view();
+    view.cursorHasFocus = hasFocus;
+
+    ViewStage stage(options.terminal(), view);
+#ifdef VT_WINDOW
+    if (isExternal) {
+        if (usesGpu) throw BadArguments("--external doesn't draw with the GPU yet");
+        ExternalHost::prepareApplication(options.scale);
+        ExternalHost host(stage, hasFocus);
+        perform(stage, reader.rest(), [&] { host.follow(); });
+        return write(host.shown(), file);
+    }
+#endif
+    std::optional<GpuPicture> gpu;
+    if (usesGpu) gpu.emplace(stage.owner);
+    TerminalPicture picture;
+    perform(stage, reader.rest(), [&] {
+        paint(stage, picture, hasFocus);
+        if (gpu) gpu->draw();
+    });
     platform::Bitmap shown(picture.width(), picture.height());
     picture.compose({0, 0, shown.width(), shown.height()}, shown);
     int status = 0;
@@ -71,16 +100,14 @@ int run(Arguments arguments) {
         status = result["differing"].toInt() == 0 ? 0 : 1;
         if (const auto drawn = gpu->shown()) shown = *drawn;
     }
-    if (shown.writePng(file)) return status;
-    std::fprintf(stderr, "vt: cannot write %s\n", file.c_str());
-    return 1;
+    return std::max(write(shown, file), status);
 }
 
 } // namespace
 
 const Command pictureCommand{"picture",
                              "FILE.png [--size COLSxROWS] [--font NAME] [--points P] [--scale S] "
-                             "[--unfocused] [--gpu] STEP...",
+                             "[--unfocused] [--gpu | --external] STEP...",
                              run};
 
 } // namespace vt

@@ -25,6 +25,8 @@ class ViewStage {
     void changeLetter();
     /// The view's settings, in the colours that the program chose.
     cobaltine::FrameViewState capture();
+    cobaltine::Terminal& terminal() const { return *terminal_; }
+    const cobaltine::SelectionService& selection() const { return *selection_; }
 
     cobaltine::TerminalRenderOwner owner;
     cobaltine::FrameViewState view;

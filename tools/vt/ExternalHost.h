@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/view/TerminalRenderView.h"
+#include "tools/vt/ViewStage.h"
+
+#include <memory>
+#include <vector>
+
+namespace vt {
+
+/// A host in small: it keeps the rows of a stage's terminal in lines of its own, and a `TerminalRenderView`
+/// shows them.
+///
+/// Not carried over are matches of a search, selections that are blocks or end just before the last column,
+/// text directions that a program sets, and lines beyond the screen.
+class ExternalHost final : public cobaltine::TerminalExternalFrameSource {
+  public:
+    /// Makes an application without a display, at this scale. Qt allows one, and one scale, in a process.
+    static void prepareApplication(double scale);
+
+    /// The view needs an application.
+    ExternalHost(ViewStage& stage, bool hasFocus);
+    ~ExternalHost() override;
+
+    /// Takes over what the last step changed, and shows it.
+    void follow();
+    /// What the view shows, as large as the grid.
+    platform::Bitmap shown();
+
+    /// Starts over with an empty store.
+    void exchangeStore();
+
+    cobaltine::TerminalRenderView view;
+
+  private:
+    void withCurrentFrame(const Taker& take) override;
+    void followSettings();
+    void write(const cobaltine::RenderSnapshotRow& row);
+
+    ViewStage& stage_;
+    const std::shared_ptr<cobaltine::TerminalExternalFrameSource> source_; ///< the host itself
+    std::unique_ptr<cobaltine::TerminalRowStore> store_;
+    std::vector<std::unique_ptr<cobaltine::BufferLine>> lines_; ///< one for each row of the screen
+    cobaltine::TerminalExternalFrame frame_;
+};
+
+} // namespace vt
