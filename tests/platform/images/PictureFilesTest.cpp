@@ -177,10 +177,10 @@ TEST(PictureFiles, areReducedToTheMeanOfTheirPixels) {
 TEST(PictureFilesDeathTest, mayBeUnderWayWhenTheProgramEnds) {
     testing::GTEST_FLAG(death_test_style) = "threadsafe";
     const auto endAmidPictures = [] {
-        std::atomic<int> begun = 0;
+        static std::atomic<int> begun = 0;
+        static const File& file = *new File(encoded(flag().scaled(1000, 1000), "png"));
         for (int i = 0; i < 4; ++i)
-            std::thread([&begun] {
-                const File file = encoded(flag().scaled(1000, 1000), "png");
+            std::thread([] {
                 while (true) {
                     if (const auto header = readPictureHeader(file)) decodePicture(file, *header);
                     ++begun;
