@@ -1,9 +1,10 @@
 /// HarfBuzz publishes its tables with atomics of its own build, which the thread sanitizer cannot see. So do Qt's
-/// picture readers.
+/// picture readers. Mesa waits for its own threads in ways of its own.
 extern "C" const char* __tsan_default_suppressions() {
     return "called_from_lib:libharfbuzz.so\n"
            "called_from_lib:libQt6Core.so\n"
-           "called_from_lib:libQt6Gui.so\n";
+           "called_from_lib:libQt6Gui.so\n"
+           "race:swrast_dri.so\n";
 }
 
 /// fontconfig keeps its configuration until the end, and D-Bus its connections.
