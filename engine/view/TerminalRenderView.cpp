@@ -277,12 +277,9 @@ void TerminalRenderView::paintEvent(QPaintEvent* event) {
         paintWhole();
     }
     // Until the source has a frame for a larger view, there is ground around the former one.
-    const platform::Color ground = capture().appearance.effectiveBackgroundColor;
     QPainter painter(this);
     painter.setCompositionMode(QPainter::CompositionMode_Source);
-    painter.fillRect(event->rect(),
-                     QColor::fromRgbF(static_cast<float>(ground.red), static_cast<float>(ground.green),
-                                      static_cast<float>(ground.blue), static_cast<float>(ground.alpha)));
+    painter.fillRect(event->rect(), qColor(capture().appearance.effectiveBackgroundColor));
     painter.end();
     picture_.paintEvent(*event);
 }
@@ -292,10 +289,12 @@ void TerminalRenderView::resizeEvent(QResizeEvent*) {
     tellGridSize();
     owner_.invalidate();
     frameTick();
+    progress_.update();
 }
 
 void TerminalRenderView::showEvent(QShowEvent*) {
     checkScale();
+    progress_.update();
 }
 
 void TerminalRenderView::hideEvent(QHideEvent*) {

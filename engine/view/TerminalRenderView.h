@@ -2,6 +2,7 @@
 
 #include "engine/frames/ExternalRenderOwner.h"
 #include "engine/frames/FrameDriver.h"
+#include "engine/view/RenderViewProgress.h"
 #include "engine/view/ViewCaret.h"
 #include "engine/view/ViewGeometry.h"
 #include "engine/view/ViewPicture.h"
@@ -74,6 +75,15 @@ class TerminalRenderView : public QWidget {
     /// Without the keyboard it is an outline.
     bool terminalHasFocus() const { return look_.cursorHasFocus; }
     void setTerminalHasFocus(bool hasFocus);
+
+    // ---- Progress
+
+    /// Along the upper edge, for a while. A report that removes it, or no time, takes it away at once.
+    void showProgress(const ProgressReport& report, std::chrono::duration<double> duration) {
+        progress_.show(report, duration);
+    }
+    /// What the bar shows.
+    const std::optional<ProgressReport>& progressReport() const { return progress_.report(); }
 
     // ---- Font
 
@@ -192,6 +202,7 @@ class TerminalRenderView : public QWidget {
 
     ViewPicture picture_;
     ViewCaret caret_;
+    RenderViewProgress progress_{*this, picture_};
     const std::shared_ptr<FrameDriverSignal> signal_;
     FrameDriver driver_;
     const std::shared_ptr<ViewWindow> window_;

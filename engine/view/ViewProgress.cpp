@@ -1,21 +1,15 @@
 #include "engine/view/ViewProgress.h"
 
 #include "engine/view/PaletteColor.h"
+#include "engine/view/ProgressBar.h"
 #include "engine/view/TerminalViewParts.h"
-#include "platform/PixelGrid.h"
-#include "platform/canvas/PixelPainter.h"
 
 namespace cobaltine {
 
 namespace {
 
-constexpr double height = 3;
-constexpr double trackOpacity = 0.3;
 constexpr platform::Duration step = std::chrono::milliseconds(16);
 constexpr std::chrono::duration<double> longestWait = std::chrono::hours(1);
-
-constexpr platform::Color orange{.red = 1, .green = 149 / 255.0, .blue = 0};
-constexpr platform::Color red{.red = 1, .green = 59 / 255.0, .blue = 48 / 255.0};
 
 } // namespace
 
@@ -74,32 +68,14 @@ void ViewProgress::paint(platform::Duration now) {
                      ViewPicture::When::soon);
     };
     if (!current_) return setLayer(std::nullopt);
-    const double scale = parts_.size.geometry().scale;
-    const double width = parts_.view.width() - parts_.scroller.reservedWidth();
-    const auto pixels = [&](double points) {
-        return static_cast<int>(platform::nearestPixel(points * scale));
-    };
-    const auto bar = std::make_shared<platform::Bitmap>(pixels(width), std::max(pixels(height), 1));
-    platform::PixelPainter painter(*bar);
-    if (motion_.slides()) {
-        platform::Color track = color();
-        track.alpha *= trackOpacity;
-        painter.fill({0, 0, bar->width(), bar->height()}, platform::Ink(track));
-    }
-    const ProgressMotion::Span span = motion_.span(now);
-    const int left = pixels(span.start * width);
-    painter.fill({left, 0, pixels(span.end * width) - left, bar->height()}, platform::Ink(color()));
-    setLayer(TerminalPicture::LayerContent{
-        .place = {.x = 0, .y = parts_.view.height() - height, .width = width, .height = height},
-        .fill = bar});
-}
-
-platform::Color ViewProgress::color() const {
-    switch (current_->state) {
-    case ProgressReportState::pause: return orange;
-    case ProgressReportState::error: return red;
-    default: return tint_.value_or(paletteColor(parts_.view, QPalette::Highlight));
-    }
+    const platform::Color tint = tint_.value_or(paletteColor(parts_.view, QPalette::Highlight));
+    const ProgressBar bar{.motion = motion_,
+                          .now = now,
+                          .color = ProgressBar::colorOf(current_->state, tint),
+                          .width = static_cast<double>(parts_.view.width() - parts_.scroller.reservedWidth()),
+                          .viewHeight = static_cast<double>(parts_.view.height()),
+                          .scale = parts_.size.geometry().scale};
+    setLayer(bar.layer());
 }
 
 } // namespace cobaltine

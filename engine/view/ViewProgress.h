@@ -34,7 +34,6 @@ class ViewProgress {
 
   private:
     void paint(platform::Duration now);
-    platform::Color color() const;
 
     TerminalView::Parts& parts_;
     std::optional<ProgressReport> current_;
