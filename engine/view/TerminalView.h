@@ -41,6 +41,7 @@ class SearchService;
 class SelectionService;
 class Terminal;
 class TerminalOperations;
+struct TerminalViewDiagnostics;
 class TerminalFindBar;
 
 /// Shows a terminal in a window, and gives it a keyboard.
@@ -243,6 +244,11 @@ class TerminalView : public QWidget {
     static void setOnFramePresented(std::function<void()> handler);
     /// Where the caret stands now, in points from the view's lower left corner; none without a line there.
     std::optional<platform::Rect> liveCaretRect() const;
+
+    // ---- What the view does
+
+    TerminalViewDiagnostics diagnostics() const;
+    void resetDiagnostics();
 
     // ---- Drawing with the GPU
 

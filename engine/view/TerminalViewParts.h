@@ -10,6 +10,7 @@
 #include "engine/view/ViewCalls.h"
 #include "engine/view/ViewClipboard.h"
 #include "engine/view/ViewColors.h"
+#include "engine/view/ViewCounters.h"
 #include "engine/view/ViewFocus.h"
 #include "engine/view/ViewFrames.h"
 #include "engine/view/ViewGpu.h"
@@ -26,12 +27,16 @@
 #include "engine/view/ViewTerminalDelegate.h"
 #include "platform/qt/Desktop.h"
 
+#include <QPointer>
+
 #include <concepts>
 #include <memory>
 #include <mutex>
 #include <string_view>
 
 namespace cobaltine {
+
+class TerminalDebugView;
 
 /// The rooms of a terminal view, each with its own rules, and what they share. A room is reached through
 /// here; only what an owner needs stands in `TerminalView.h`.
@@ -52,6 +57,7 @@ struct TerminalView::Parts {
     const std::shared_ptr<ViewToken> token;
     const std::shared_ptr<FrameDriverSignal> frameSignal;
     const std::shared_ptr<TerminalRenderOwner> renderOwner;
+    const std::shared_ptr<ViewCounters> counters;
     const std::shared_ptr<ViewOutput> output;
     ViewTerminalDelegate delegate;
 
@@ -74,6 +80,7 @@ struct TerminalView::Parts {
     ViewSearch find;
 
     TerminalOperations operations{*this};
+    QPointer<TerminalDebugView> debug; ///< follows the frames, if there is one
 
     std::shared_ptr<Terminal> terminal;
     std::shared_ptr<SelectionService> selection;

@@ -1,6 +1,7 @@
 #include "engine/view/ViewCalls.h"
 
 #include "engine/model/Profiling.h"
+#include "engine/view/TerminalViewParts.h"
 #include "platform/qt/MainQueue.h"
 
 #include <utility>
@@ -66,7 +67,9 @@ void ViewCalls::run(State& state, Call& call, const ViewToken& token) {
         waiting.bytes -= call.size;
         if (--waiting.count == 0) waiting.newest.reset();
     }
-    if (token.view) body(*token.view);
+    if (!token.view) return;
+    token.view->parts().counters->countMainHop();
+    body(*token.view);
 }
 
 } // namespace cobaltine

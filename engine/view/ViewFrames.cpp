@@ -2,6 +2,7 @@
 
 #include "engine/model/Profiling.h"
 #include "engine/view/PaletteColor.h"
+#include "engine/view/TerminalDebugView.h"
 #include "engine/view/TerminalViewParts.h"
 
 #include <QPainter>
@@ -85,6 +86,7 @@ QRegion ViewFrames::paint(const std::optional<platform::Rect>& region) {
     parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
         if (!isDrawn) {
             changed = picture.inWidget(picture.picture.paint(snapshot, region));
+            if (!changed.isEmpty()) parts_.counters->countRender();
             changed += picture.inWidget(caret.paint(snapshot));
         }
         changed += parts_.inputMethod.paint(snapshot);
@@ -148,6 +150,7 @@ void ViewFrames::applyDrawn(MainFrameEffects effects) {
 /// The order is a promise to the view's owner.
 bool ViewFrames::apply(const MainFrameEffects& effects) {
     const auto isOpen = [this, token = parts_.token] { return token->view && parts_.isActive(); };
+    if (parts_.debug) parts_.debug->refresh();
     if (effects.resizedTo) parts_.gridChanged(*effects.resizedTo);
     if (!isOpen()) return false;
     if (effects.searchRetryDelay)

@@ -38,6 +38,7 @@ class ViewGpu {
     /// Draws the terminal as it is now.
     void drawNow();
     const std::shared_ptr<FrameRenderer>& renderer() const { return renderer_; }
+    RenderLoop* renderLoop() const { return loop_.get(); }
 
     // For the view's frames
 

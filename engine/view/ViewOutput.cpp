@@ -15,6 +15,7 @@ constexpr platform::Duration hurriedPeriod = std::chrono::milliseconds(2);
 } // namespace
 
 void ViewOutput::feed(Bytes bytes) {
+    counters_->countOutput(bytes.size());
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::ioParse);
     const bool isHeldBack = owner_->feed(bytes, [&] { frames_->signal(FrameEvent::dirty); }).value_or(false);
     interval.end();

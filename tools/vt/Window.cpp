@@ -1,6 +1,8 @@
 #include "tools/vt/Window.h"
 
 #include "engine/view/LocalProcessTerminalView.h"
+#include "engine/view/TerminalDebugView.h"
+#include "engine/view/TerminalViewDiagnostics.h"
 #include "tools/vt/Listening.h"
 #include "tools/vt/Options.h"
 #include "tools/vt/Program.h"
@@ -28,6 +30,8 @@ struct WindowOptions {
     double points = 13;
     bool printsEvents = false;
     bool stays = false;
+    bool printsCounters = false;
+    bool showsRing = false;
     bool allowsClipboard = false;
     bool usesGpu = false;
     std::vector<std::string_view> properties;
@@ -168,6 +172,23 @@ bool allows(std::string_view answer) {
     return answer == "allow";
 }
 
+void showRing(TerminalDebugView& ring, const Window& beside) {
+    ring.setWindowTitle("Lines");
+    ring.resize(beside.size() * 2);
+    ring.move(beside.frameGeometry().topRight());
+    ring.setAttribute(Qt::WA_ShowWithoutActivating);
+    ring.show();
+}
+
+void printCounters(const TerminalView& view) {
+    const TerminalViewDiagnostics counted = view.diagnostics();
+    QJsonObject line{{"event", "counters"}};
+    for (const auto& [name, counter] : TerminalViewDiagnostics::fields())
+        line[QLatin1StringView(name.data(), qsizetype(name.size()))] = qint64(counted.*counter);
+    std::puts(QJsonDocument(line).toJson(QJsonDocument::Compact).constData());
+    std::fflush(stdout);
+}
+
 int run(Arguments arguments) {
     WindowOptions options;
     OptionReader reader(arguments);
@@ -188,6 +209,10 @@ int run(Arguments arguments) {
             options.usesGpu = true;
         } else if (*name == "--events") {
             options.printsEvents = true;
+        } else if (*name == "--counters") {
+            options.printsCounters = true;
+        } else if (*name == "--ring") {
+            options.showsRing = true;
         } else if (*name == "--stay") {
             options.stays = true;
         } else {
@@ -206,14 +231,19 @@ int run(Arguments arguments) {
     Window shown(options);
     const Owner owner(shown);
     shown.open();
-    return QApplication::exec();
+    std::optional<TerminalDebugView> ring;
+    if (options.showsRing) showRing(ring.emplace(shown), shown);
+    const int status = QApplication::exec();
+    if (options.printsCounters) printCounters(shown);
+    return status;
 }
 
 } // namespace
 
-const Command window{"window",
-                     "[--size COLSxROWS] [--scrollback N] [--font NAME] [--points P] [--set NAME=VALUE]... "
-                     "[--clipboard allow|deny] [--gpu] [--events] [--stay] [-- PROGRAM ARG...]",
-                     run};
+const Command window{
+    "window",
+    "[--size COLSxROWS] [--scrollback N] [--font NAME] [--points P] [--set NAME=VALUE]... "
+    "[--clipboard allow|deny] [--gpu] [--events] [--counters] [--ring] [--stay] [-- PROGRAM ARG...]",
+    run};
 
 } // namespace vt
