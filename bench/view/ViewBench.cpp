@@ -36,11 +36,12 @@ class View : public LocalProcessTerminalView {
 };
 
 /// From the key's event until the program has read its byte.
-void keyToProgram(benchmark::State& state, bool floods) {
+void keyToProgram(benchmark::State& state, bool floods, bool usesGpu) {
     const QTemporaryDir folder;
     const std::string path = folder.filePath("keys").toStdString();
     bench::KeyLog& log = bench::sharedLog(path);
     View view;
+    if (usesGpu && !view.setUseGpu(true)) return state.SkipWithError("there is no GPU device");
     const std::vector<std::string> program = bench::keyProgram(path, floods);
     view.startProcess({.executable = program[0], .args = {program.begin() + 1, program.end()}});
     turn(std::chrono::milliseconds(300));
@@ -59,11 +60,18 @@ void keyToProgram(benchmark::State& state, bool floods) {
     std::ranges::sort(times);
     state.counters["p95"] = times[times.size() * 95 / 100];
 }
-BENCHMARK_CAPTURE(keyToProgram, quiet, false)
+BENCHMARK_CAPTURE(keyToProgram, quiet, false, false)
     ->UseManualTime()
     ->Iterations(300)
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(keyToProgram, flood, true)->UseManualTime()->Iterations(300)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(keyToProgram, flood, true, false)
+    ->UseManualTime()
+    ->Iterations(300)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(keyToProgram, floodOnGpu, true, true)
+    ->UseManualTime()
+    ->Iterations(300)
+    ->Unit(benchmark::kMillisecond);
 
 /// From the frame's tick to the end of `paintEvent`.
 void oneChangedRow(benchmark::State& state) {
