@@ -57,7 +57,7 @@ int run(Arguments arguments) {
     ViewOptions options;
     bool hasFocus = true;
     bool usesGpu = false;
-    bool isExternal = false;
+    [[maybe_unused]] bool isExternal = false; // where there is a window to build
     OptionReader reader(arguments.subspan(1));
     while (const auto name = reader.next()) {
         if (*name == "--unfocused")
