@@ -59,6 +59,10 @@ std::optional<AtlasRegion> GlyphAtlas::find(const GlyphPicture& picture, platfor
         return known->second;
     }
     ++counters_.glyphAtlasMisses;
+    ++counters_.fullGlyphCacheMisses;
+    ++counters_.rasterizations;
+    ++counters_.bitmapRasterizationResults;
+    ++counters_.glyphDrawCalls;
     const auto region = allocate(picture.width, picture.height);
     if (!region) return std::nullopt;
     regions_.emplace(picture.identity, *region);
