@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QMenuBar>
+#include <QScreen>
 #include <QStackedWidget>
 
 namespace tidewell {
@@ -61,7 +62,7 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
       questions_(nullptr) {
     setWindowIcon(applicationIcon());
     setMinimumSize(640, 400);
-    resize(1280, 800);
+    resize(QSize(1280, 800).boundedTo(screen()->availableSize() * 0.95)); // leaves room for the frame
     for (QWidget* screen : std::initializer_list<QWidget*>{setup_, lockScreen_, workspace_})
         screens_->addWidget(screen);
     auto* whole = new QWidget;
