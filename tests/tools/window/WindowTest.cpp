@@ -1,9 +1,7 @@
 #include "platform/testing/TestHands.h"
+#include "tests/tools/window/ShownWindow.h"
 
 #include <QDeadlineTimer>
-#include <QJsonDocument>
-#include <QJsonObject>
-#include <QProcess>
 #include <gtest/gtest.h>
 
 using platform::TestDisplay;
@@ -15,53 +13,12 @@ namespace {
 constexpr std::uint8_t q = 24, e = 26, c = 54, b = 56, x = 53, apostrophe = 48, enter = 36;
 constexpr std::uint8_t control = 37, altGr = 108;
 
-/// `vt window` with a shell script, and what it prints.
-class Window {
-  public:
-    Window(const TestDisplay& display, const QStringList& options, const QString& script) {
-        QStringList environment;
-        for (const std::string& entry : display.environment()) environment << QString::fromStdString(entry);
-        program_.setEnvironment(environment);
-        program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        program_.start(VT_PROGRAM,
-                       QStringList{"window", "--events"} + options + QStringList{"--", "sh", "-c", script});
-    }
-    ~Window() {
-        if (program_.state() == QProcess::NotRunning) return;
-        program_.kill();
-        program_.waitForFinished();
-    }
-
-    /// Skips the events before it; empty when it doesn't come.
-    QJsonObject next(const QString& event) {
-        while (true) {
-            while (!program_.canReadLine())
-                if (!program_.waitForReadyRead(20'000)) return {};
-            const QJsonObject read = QJsonDocument::fromJson(program_.readLine()).object();
-            if (read["event"] == event) return read;
-        }
-    }
-    /// The next title is the script's way to say something.
-    std::string said() { return next("title")["title"].toString().toStdString(); }
-    std::string typed() { return next("input")["text"].toString().toLatin1().toStdString(); }
-
-    int exitStatus() {
-        program_.waitForFinished();
-        return program_.exitStatus() == QProcess::NormalExit ? program_.exitCode() : -1;
-    }
-
-  private:
-    QProcess program_;
-};
-
-const QString say = "say() { printf '\\033]2;%s\\007' \"$1\"; }; ";
-
 } // namespace
 
 TEST(Window, typesUnderEveryLayout) {
     const TestDisplay display;
     TestHands hands(display);
-    Window window(display, {}, say + "trap '' INT; say ready; cat >/dev/null");
+    ShownWindow window(display.environment(), {}, say + "trap '' INT; say ready; cat >/dev/null");
     ASSERT_EQ(window.said(), "ready");
     hands.type(q);
     EXPECT_EQ(window.typed(), "q");
@@ -87,7 +44,8 @@ TEST(Window, typesUnderEveryLayout) {
 TEST(Window, aHeldKeyRepeatsAndIsReleasedOnce) {
     const TestDisplay display;
     TestHands hands(display);
-    Window window(display, {}, say + "stty raw -echo; printf '\\033[>11u'; say ready; cat >/dev/null");
+    ShownWindow window(display.environment(), {},
+                       say + "stty raw -echo; printf '\\033[>11u'; say ready; cat >/dev/null");
     ASSERT_EQ(window.said(), "ready");
     hands.press(x);
     EXPECT_EQ(window.typed(), "\033[120u");
@@ -103,10 +61,10 @@ TEST(Window, aHeldKeyRepeatsAndIsReleasedOnce) {
 TEST(Window, programsHearOfTheFocusAndOfADraggedEdge) {
     const TestDisplay display;
     TestHands hands(display);
-    Window window(display, {"--size", "80x24"},
-                  say + "stty raw -echo; say ready; head -c 1 >/dev/null; printf '\\033[?1004h';"
-                        "for i in 1 2 3; do say \"$(head -c 3 | tail -c 1)\"; done;"
-                        "head -c 1 >/dev/null; say \"$(stty size)\"");
+    ShownWindow window(display.environment(), {"--size", "80x24"},
+                       say + "stty raw -echo; say ready; head -c 1 >/dev/null; printf '\\033[?1004h';"
+                             "for i in 1 2 3; do say \"$(head -c 3 | tail -c 1)\"; done;"
+                             "head -c 1 >/dev/null; say \"$(stty size)\"");
     ASSERT_EQ(window.said(), "ready");
     hands.type(x); // arrives when the window has the focus
     EXPECT_EQ(window.said(), "I") << "the present state";
@@ -131,12 +89,13 @@ TEST(Window, programsHearOfTheFocusAndOfADraggedEdge) {
 
 TEST(Window, endsWithItsProgramAfterAllItsOutput) {
     const TestDisplay display;
-    Window flood(display, {}, say + "yes 'a line of text' | head -c 20000000; say all; exit 7");
+    ShownWindow flood(display.environment(), {},
+                      say + "yes 'a line of text' | head -c 20000000; say all; exit 7");
     EXPECT_EQ(flood.said(), "all");
     EXPECT_EQ(flood.next("end")["exit"].toInt(), 7);
     EXPECT_EQ(flood.exitStatus(), 7);
 
-    Window killed(display, {}, "kill -9 $$");
+    ShownWindow killed(display.environment(), {}, "kill -9 $$");
     EXPECT_TRUE(killed.next("end")["exit"].isNull());
     EXPECT_EQ(killed.exitStatus(), 1);
 }
@@ -144,8 +103,8 @@ TEST(Window, endsWithItsProgramAfterAllItsOutput) {
 TEST(Window, closingItHangsItsProgramUp) {
     const TestDisplay display;
     TestHands hands(display);
-    Window window(display, {},
-                  say + "trap '' TERM; trap 'exit 9' HUP; say ready; while :; do sleep 0.05; done");
+    ShownWindow window(display.environment(), {},
+                       say + "trap '' TERM; trap 'exit 9' HUP; say ready; while :; do sleep 0.05; done");
     ASSERT_EQ(window.said(), "ready");
     hands.close(hands.window());
     EXPECT_EQ(window.next("end")["exit"].toInt(), 9);
@@ -155,7 +114,7 @@ TEST(Window, closingItHangsItsProgramUp) {
 TEST(Window, staysAndStartsItsProgramAgain) {
     const TestDisplay display;
     TestHands hands(display);
-    Window window(display, {"--stay"}, say + "say here; exit 3");
+    ShownWindow window(display.environment(), {"--stay"}, say + "say here; exit 3");
     for (int start = 0; start < 3; ++start) {
         EXPECT_EQ(window.said(), "here");
         EXPECT_EQ(window.next("end")["exit"].toInt(), 3);
@@ -166,10 +125,10 @@ TEST(Window, staysAndStartsItsProgramAgain) {
 TEST(Window, aProgramsGroundReachesEveryCornerAndLeavesItAgain) {
     const TestDisplay display;
     TestHands hands(display);
-    Window window(display, {"--set", "nativeBackgroundColor=#fafaf7"},
-                  say +
-                      "printf '\\033[?25l'; say ready; read line; printf '\\033]11;#336699\\007'; read line;"
-                      "printf '\\033]111\\007'; cat");
+    ShownWindow window(
+        display.environment(), {"--set", "nativeBackgroundColor=#fafaf7"},
+        say + "printf '\\033[?25l'; say ready; read line; printf '\\033]11;#336699\\007'; read line;"
+              "printf '\\033]111\\007'; cat");
     ASSERT_EQ(window.said(), "ready");
     const xcb_window_t shown = hands.window();
     TestHands::Size size = hands.sizeOf(shown);
