@@ -59,4 +59,8 @@ std::optional<char> controlByte(char32_t character) {
     }
 }
 
+std::optional<char> controlByte(char32_t key, std::optional<char32_t> baseLayoutKey) {
+    return key >= 0x80 && baseLayoutKey ? controlByte(*baseLayoutKey) : controlByte(key);
+}
+
 } // namespace cobaltine

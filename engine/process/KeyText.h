@@ -22,5 +22,8 @@ std::optional<char32_t> singleScalar(std::string_view text);
 
 /// What Control makes of a character in a terminal that knows no other way to report it.
 std::optional<char> controlByte(char32_t character);
+/// The same for a key. A letter that is not Latin counts by its place, so that Control-C interrupts on every
+/// layout.
+std::optional<char> controlByte(char32_t key, std::optional<char32_t> baseLayoutKey);
 
 } // namespace cobaltine

@@ -209,7 +209,7 @@ std::string legacyTextKey(char32_t key, const KittyKeyEvent& event) {
     if (!hasLegacyForm(event.modifiers) || event.modifiers.contains({Modifier::shift, Modifier::ctrl}))
         return {};
     if (event.modifiers.contains(Modifier::ctrl)) {
-        if (const auto byte = controlByte(key)) return withMeta(event, {&*byte, 1});
+        if (const auto byte = controlByte(key, event.baseLayoutKey)) return withMeta(event, {&*byte, 1});
     }
     if (!event.text.empty()) return withMeta(event, event.text);
     std::string typed;

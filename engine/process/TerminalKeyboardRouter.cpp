@@ -53,8 +53,7 @@ std::string keypadText(Key key, const KeyEvent& event) {
     return event.characters.empty() ? event.charactersIgnoringModifiers : event.characters;
 }
 
-/// What Control with a key sends without the protocol. A letter that is not Latin counts by its place, so
-/// that Control-C interrupts on every layout.
+/// What Control with a key sends without the protocol.
 std::optional<char> controlByteOf(const KeyEvent& event, bool backspaceIsControlH) {
     const auto typed = singleScalar(event.charactersIgnoringModifiers);
     if (typed) {
@@ -63,8 +62,7 @@ std::optional<char> controlByteOf(const KeyEvent& event, bool backspaceIsControl
     const auto character = singleScalar(event.characters);
     if (character == 0x7F) return backspaceIsControlH ? '\b' : '\x7f';
     if (character && *character < 0x20) return static_cast<char>(*character);
-    const auto base = baseLayoutKey(event.code);
-    return typed && *typed >= 0x80 && base ? controlByte(*base) : std::nullopt;
+    return typed ? controlByte(*typed, baseLayoutKey(event.code)) : std::nullopt;
 }
 
 } // namespace
@@ -209,9 +207,7 @@ bool TerminalKeyboardRouter::scrollsPage(Key key) {
 void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
     if (sendOptionMetaSpecialKey(event, pressType(event))) return;
     if (event.modifiers.contains(KeyModifier::control)) {
-        auto key = textKeyEvent(event, pressType(event));
-        if (key && key->baseLayoutKey && std::get<char32_t>(key->key) >= 0x80) key->key = *key->baseLayoutKey;
-        sendKittyEvent(key);
+        sendKittyEvent(textKeyEvent(event, pressType(event)));
     } else if (!typesNothing(event.charactersIgnoringModifiers)) {
         sendBytes(std::string(EscapeSequences::cmdEsc) + event.charactersIgnoringModifiers, event);
     }

@@ -35,6 +35,18 @@ TerminalViewportState viewportState(Terminal& terminal) {
     return viewportOf(terminal);
 }
 
+void scrollViewport(Terminal& terminal, std::int64_t rows, ViewportScroll how) {
+    std::lock_guard guard(terminal.terminalLock);
+    const auto [top, last, isAlternate] = viewportOf(terminal);
+    const std::int64_t wanted = how == ViewportScroll::to ? rows : top + std::clamp(rows, -top, last);
+    const std::int64_t target = std::clamp<std::int64_t>(wanted, 0, last);
+    terminal.userScrolling = target < last;
+    if (target == top) return;
+    terminal.buffer().setYDisp(target);
+    terminal.markRowDirty(0);
+    terminal.markRowDirty(terminal.rows() - 1);
+}
+
 bool updateSelection(SelectionService& selection, const HostSelectionEvent& event) {
     std::lock_guard guard(selection.terminal().terminalLock);
     if (event.mode > HostSelectionMode::extend) return false;

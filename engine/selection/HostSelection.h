@@ -53,6 +53,9 @@ struct HostSelectionEvent {
 };
 
 TerminalViewportState viewportState(Terminal& terminal);
+/// To a row of the buffer, or by so many rows.
+enum class ViewportScroll : std::uint8_t { by, to };
+void scrollViewport(Terminal& terminal, std::int64_t rows, ViewportScroll how);
 
 /// False, and nothing done, when the event means nothing here.
 bool updateSelection(SelectionService& selection, const HostSelectionEvent& event);

@@ -3,6 +3,7 @@
 #include "engine/terminal/Terminal.h"
 
 #include <gtest/gtest.h>
+#include <limits>
 #include <mutex>
 
 namespace cobaltine {
@@ -92,6 +93,26 @@ TEST(HostSelection, TellsWhereTheSelectionShows) {
     const TerminalSelectionState state = selectionState(host.selection);
     EXPECT_EQ(state.viewport, (TerminalViewportState{.topRow = 2, .maximumTopRow = 2}));
     EXPECT_EQ(state.spans, (std::vector<TerminalSelectionSpan>{{0, 0, 3}}));
+}
+
+TEST(HostSelection, TheViewScrollsAsFarAsThereIsText) {
+    Host host;
+    host.feed("\r\n\n\n\n\n"); // four rows more than the screen has
+    const struct {
+        std::int64_t rows;
+        ViewportScroll how;
+        std::int64_t top;
+    } cases[] = {
+        {-1, ViewportScroll::by, 3}, {std::numeric_limits<std::int64_t>::min(), ViewportScroll::by, 0},
+        {2, ViewportScroll::to, 2},  {std::numeric_limits<std::int64_t>::max(), ViewportScroll::by, 4},
+        {-5, ViewportScroll::to, 0}, {99, ViewportScroll::to, 4},
+    };
+    ASSERT_EQ(viewportState(*host.terminal).topRow, 4);
+    for (const auto& [rows, how, top] : cases) {
+        scrollViewport(*host.terminal, rows, how);
+        EXPECT_EQ(viewportState(*host.terminal).topRow, top) << rows;
+        EXPECT_EQ(host.terminal->userScrolling, top < 4) << rows;
+    }
 }
 
 TEST(HostSelection, EndsOnAScreenThatHasFewerRows) {
