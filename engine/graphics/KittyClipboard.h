@@ -29,6 +29,14 @@ enum class KittyClipboardCapability : std::uint8_t {
 };
 using KittyClipboardCapabilities = platform::OptionSet<KittyClipboardCapability>;
 
+constexpr KittyClipboardCapability capability(KittyClipboardAccess direction,
+                                              KittyClipboardLocation location) {
+    const bool isPrimary = location == KittyClipboardLocation::primary;
+    if (direction == KittyClipboardAccess::read)
+        return isPrimary ? KittyClipboardCapability::primaryRead : KittyClipboardCapability::standardRead;
+    return isPrimary ? KittyClipboardCapability::primaryWrite : KittyClipboardCapability::standardWrite;
+}
+
 struct KittyClipboardRepresentation {
     std::string mimeType;
     /// Never null. All names of one content share its bytes.

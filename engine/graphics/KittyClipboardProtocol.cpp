@@ -21,13 +21,6 @@ constexpr KittyClipboardPolicy readAndWrite{KittyClipboardAccess::read, KittyCli
 constexpr KittyClipboardCapabilities standardBoth{KittyClipboardCapability::standardRead,
                                                   KittyClipboardCapability::standardWrite};
 
-KittyClipboardCapability capability(KittyClipboardAccess direction, KittyClipboardLocation location) {
-    const bool isPrimary = location == KittyClipboardLocation::primary;
-    if (direction == KittyClipboardAccess::read)
-        return isPrimary ? KittyClipboardCapability::primaryRead : KittyClipboardCapability::standardRead;
-    return isPrimary ? KittyClipboardCapability::primaryWrite : KittyClipboardCapability::standardWrite;
-}
-
 KittyClipboardAccess directionOf(const KittyClipboardMetadata& request) {
     return request.operation == KittyClipboardOperation::read ? KittyClipboardAccess::read
                                                               : KittyClipboardAccess::write;

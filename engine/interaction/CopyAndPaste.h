@@ -27,16 +27,16 @@ class CopyAndPaste {
     std::optional<std::string> selectedText();
     /// Does nothing without a selected text.
     void copy();
-    void paste() { pasteText(selectionPasteboard->text().value_or("")); }
-    void pastePrimarySelection() { pasteText(primarySelectionPasteboard->text().value_or("")); }
-    /// Sends the text in a form that can do no more than the user's own keys.
-    void pasteText(std::string text);
+    void paste() { paste(KittyClipboardLocation::standard); }
+    void pastePrimarySelection() { paste(KittyClipboardLocation::primary); }
     void selectAll();
 
     /// The user has selected something.
     void selectionFinished();
 
   private:
+    void paste(KittyClipboardLocation location);
+
     PointerHost& host_;
 };
 

@@ -71,6 +71,7 @@ LocalProcessTerminalViewDelegate* LocalProcessTerminalView::processDelegate() co
 }
 void LocalProcessTerminalView::setProcessDelegate(LocalProcessTerminalViewDelegate* delegate) {
     processDelegate_ = delegate;
+    refreshKittyClipboardCapabilities();
 }
 
 void LocalProcessTerminalView::startProcess(const LocalProcess::Program& program) {
@@ -184,6 +185,32 @@ void LocalProcessTerminalView::clipboardReadRequested(TerminalView&,
 std::optional<std::vector<std::uint8_t>> LocalProcessTerminalView::clipboardRead(TerminalView&) {
     return parts().pointer.clipboard.selectionPasteboard->text().transform(
         [](const std::string& text) { return std::vector<std::uint8_t>(text.begin(), text.end()); });
+}
+KittyClipboardCapabilities LocalProcessTerminalView::kittyClipboardCapabilities(TerminalView&) {
+    return processDelegate_ ? processDelegate_->kittyClipboardCapabilities(*this)
+                            : KittyClipboardCapabilities();
+}
+std::optional<std::vector<std::string>>
+LocalProcessTerminalView::kittyClipboardAvailableMimeTypes(TerminalView&, KittyClipboardLocation location) {
+    return processDelegate_ ? processDelegate_->kittyClipboardAvailableMimeTypes(*this, location)
+                            : std::nullopt;
+}
+std::optional<KittyClipboardReadResult>
+LocalProcessTerminalView::kittyClipboardRead(TerminalView&, KittyClipboardLocation location,
+                                             std::string_view mimeType) {
+    return processDelegate_ ? processDelegate_->kittyClipboardRead(*this, location, mimeType) : std::nullopt;
+}
+KittyClipboardWriteResult
+LocalProcessTerminalView::kittyClipboardWrite(TerminalView&, KittyClipboardLocation location,
+                                              const KittyClipboardWriteContent& content) {
+    return processDelegate_ ? processDelegate_->kittyClipboardWrite(*this, location, content)
+                            : KittyClipboardWriteResult::unsupported;
+}
+void LocalProcessTerminalView::kittyClipboardRequestPermission(
+    TerminalView&, const KittyClipboardPermissionRequest& request,
+    const std::function<void(KittyClipboardPermissionResult)>& answer) {
+    if (!processDelegate_) return answer({});
+    processDelegate_->kittyClipboardRequestPermission(*this, request, answer);
 }
 void LocalProcessTerminalView::programStatusChanged(TerminalView&,
                                                     std::span<const TerminalProgramStatus> records) {

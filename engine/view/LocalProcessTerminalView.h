@@ -37,6 +37,26 @@ class LocalProcessTerminalViewDelegate {
                                         const std::function<void(bool isAllowed)>& answer) {
         answer(false);
     }
+    // Like those of `TerminalViewDelegate`.
+    virtual KittyClipboardCapabilities kittyClipboardCapabilities(LocalProcessTerminalView&) { return {}; }
+    virtual std::optional<std::vector<std::string>>
+    kittyClipboardAvailableMimeTypes(LocalProcessTerminalView&, KittyClipboardLocation) {
+        return {};
+    }
+    virtual std::optional<KittyClipboardReadResult>
+    kittyClipboardRead(LocalProcessTerminalView&, KittyClipboardLocation,
+                       [[maybe_unused]] std::string_view mimeType) {
+        return {};
+    }
+    virtual KittyClipboardWriteResult kittyClipboardWrite(LocalProcessTerminalView&, KittyClipboardLocation,
+                                                          const KittyClipboardWriteContent&) {
+        return KittyClipboardWriteResult::unsupported;
+    }
+    virtual void
+    kittyClipboardRequestPermission(LocalProcessTerminalView&, const KittyClipboardPermissionRequest&,
+                                    const std::function<void(KittyClipboardPermissionResult)>& answer) {
+        answer({});
+    }
     virtual void progressReported(LocalProcessTerminalView&, const ProgressReport&) {}
     virtual void notificationPosted(LocalProcessTerminalView&, [[maybe_unused]] std::string_view title,
                                     [[maybe_unused]] std::string_view body) {}
@@ -81,6 +101,17 @@ class LocalProcessTerminalView : public TerminalView, protected TerminalViewDele
     void clipboardReadRequested(TerminalView& source,
                                 const std::function<void(bool isAllowed)>& answer) override;
     std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView& source) override;
+    KittyClipboardCapabilities kittyClipboardCapabilities(TerminalView& source) override;
+    std::optional<std::vector<std::string>>
+    kittyClipboardAvailableMimeTypes(TerminalView& source, KittyClipboardLocation location) override;
+    std::optional<KittyClipboardReadResult> kittyClipboardRead(TerminalView& source,
+                                                               KittyClipboardLocation location,
+                                                               std::string_view mimeType) override;
+    KittyClipboardWriteResult kittyClipboardWrite(TerminalView& source, KittyClipboardLocation location,
+                                                  const KittyClipboardWriteContent& content) override;
+    void kittyClipboardRequestPermission(
+        TerminalView& source, const KittyClipboardPermissionRequest& request,
+        const std::function<void(KittyClipboardPermissionResult)>& answer) override;
     void programStatusChanged(TerminalView& source, std::span<const TerminalProgramStatus> records) override;
     void selectionFinished(TerminalView& source) override;
     void progressReport(TerminalView& source, const ProgressReport& report) override;

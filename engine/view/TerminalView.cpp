@@ -30,6 +30,7 @@ TerminalViewDelegate* TerminalView::terminalDelegate() const {
 }
 void TerminalView::setTerminalDelegate(TerminalViewDelegate* delegate) {
     parts_->owner = delegate;
+    refreshKittyClipboardCapabilities();
 }
 
 bool TerminalView::updateUiClosed() {
@@ -123,10 +124,16 @@ std::optional<std::string> TerminalView::selectedText() const {
     return parts_->pointer.clipboard.selectedText();
 }
 void TerminalView::pasteText(std::string_view text) {
-    parts_->pointer.clipboard.pasteText(std::string(text));
+    parts_->kittyClipboard.pasteText(text);
 }
 void TerminalView::pastePrimarySelection() {
     parts_->pointer.clipboard.pastePrimarySelection();
+}
+bool TerminalView::kittyPasteEventPossible(KittyClipboardLocation location) {
+    return parts_->kittyClipboard.sendPasteEvent(location);
+}
+void TerminalView::refreshKittyClipboardCapabilities() {
+    parts_->kittyClipboard.refreshCapabilities();
 }
 void TerminalView::changePressure(std::int64_t stage, float pressure) {
     parts_->pointer.changePressure(stage, pressure);

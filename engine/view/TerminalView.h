@@ -100,6 +100,11 @@ class TerminalView : public QWidget {
     /// Sends a text in a form that can do no more than the user's own keys.
     void pasteText(std::string_view text);
     void pastePrimarySelection();
+    /// Sends what is pasted as an event to a program that asked for that. True when it did, and no text may
+    /// be pasted.
+    bool kittyPasteEventPossible(KittyClipboardLocation location);
+    /// The owner's answer has changed.
+    void refreshKittyClipboardCapabilities();
     /// For pointers that feel how hard they are pressed: the word under a press of stage 2 is selected.
     void changePressure(std::int64_t stage, float pressure);
     /// Where no link is under it.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/graphics/KittyClipboard.h"
 #include "engine/interaction/TerminalLinkRequest.h"
 #include "engine/model/Bytes.h"
 #include "engine/reports/ProgressReport.h"
@@ -49,6 +50,31 @@ class TerminalViewDelegate {
     }
     /// What a program may read; none when it gets no reply. Asked only after a yes.
     virtual std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView&) { return {}; }
+
+    // Programs that read and write clipboards in any format, as far as the terminal's options let them.
+
+    /// What they may do at all. After a change: the view's `refreshKittyClipboardCapabilities`.
+    virtual KittyClipboardCapabilities kittyClipboardCapabilities(TerminalView&) { return {}; }
+    /// None, like everything that the owner doesn't answer, means the desktop's clipboard.
+    virtual std::optional<std::vector<std::string>> kittyClipboardAvailableMimeTypes(TerminalView&,
+                                                                                     KittyClipboardLocation) {
+        return {};
+    }
+    virtual std::optional<KittyClipboardReadResult>
+    kittyClipboardRead(TerminalView&, KittyClipboardLocation, [[maybe_unused]] std::string_view mimeType) {
+        return {};
+    }
+    virtual KittyClipboardWriteResult kittyClipboardWrite(TerminalView&, KittyClipboardLocation,
+                                                          const KittyClipboardWriteContent&) {
+        return KittyClipboardWriteResult::unsupported;
+    }
+    /// The answer may come later, on any thread.
+    virtual void
+    kittyClipboardRequestPermission(TerminalView&, const KittyClipboardPermissionRequest&,
+                                    const std::function<void(KittyClipboardPermissionResult)>& answer) {
+        answer({});
+    }
+
     /// What the terminal left to its host of a request in iTerm2's manner.
     virtual void iTermContent(TerminalView&, [[maybe_unused]] Bytes content) {}
     virtual void programStatusChanged(TerminalView&, std::span<const TerminalProgramStatus>) {}

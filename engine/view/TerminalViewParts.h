@@ -17,6 +17,7 @@
 #include "engine/view/ViewInput.h"
 #include "engine/view/ViewInputMethod.h"
 #include "engine/view/ViewKeyboard.h"
+#include "engine/view/ViewKittyClipboard.h"
 #include "engine/view/ViewLinks.h"
 #include "engine/view/ViewOutput.h"
 #include "engine/view/ViewPointer.h"
@@ -64,6 +65,7 @@ struct TerminalView::Parts {
     AppearanceSettings appearance;
     ViewColors colors{*this};
     ViewClipboard clipboard{*this};
+    ViewKittyClipboard kittyClipboard{*this};
     ViewFrames frames;
     ViewGpu gpu{*this};
     ViewSize size;

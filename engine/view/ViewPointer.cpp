@@ -215,11 +215,11 @@ void ViewPointer::type(std::string_view keys) {
     parts_.input.send({reinterpret_cast<const std::uint8_t*>(keys.data()), keys.size()});
 }
 
-/// What is being composed gives way to it.
-void ViewPointer::paste(std::string_view bytes) {
-    parts_.inputMethod.cancel();
-    parts_.keyboard.router.textWillBePasted();
-    type(bytes);
+void ViewPointer::paste(std::string_view text) {
+    parts_.kittyClipboard.pasteText(text);
+}
+bool ViewPointer::sendPasteEvent(KittyClipboardLocation location) {
+    return parts_.kittyClipboard.sendPasteEvent(location);
 }
 
 /// On the road of the terminal's own answers, but at once: what the user does next must not overtake it.

@@ -54,7 +54,8 @@ class ViewPointer final : PointerHost {
     SelectionService& selection() override;
     PointerGrid grid() const override;
     void type(std::string_view keys) override;
-    void paste(std::string_view bytes) override;
+    void paste(std::string_view text) override;
+    bool sendPasteEvent(KittyClipboardLocation location) override;
     void report(std::string_view bytes) override;
     void scrollBy(std::int64_t rows) override;
     void selectionFinished() override;

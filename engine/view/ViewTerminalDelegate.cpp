@@ -27,7 +27,7 @@ using Kind = ViewCalls::Kind;
 
 ViewTerminalDelegate::ViewTerminalDelegate(std::shared_ptr<const ViewToken> token,
                                            std::shared_ptr<FrameDriverSignal> frames)
-    : frames_(std::move(frames)), calls_(std::move(token)) {}
+    : token_(token), frames_(std::move(frames)), calls_(std::move(token)) {}
 
 void ViewTerminalDelegate::send(Terminal&, Bytes data) {
     if (collected_) {
@@ -144,6 +144,65 @@ bool ViewTerminalDelegate::clipboardReadRequest(Terminal&, std::string_view sele
     calls_.post(Kind::clipboardRead, 0,
                 [request](TerminalView& view) { view.parts().clipboard.requested(request); });
     return true;
+}
+
+// Never many at once: the protocol waits for one answer before it asks for the next. So each call gets one,
+// also when the view is gone.
+
+KittyClipboardCapabilities ViewTerminalDelegate::kittyClipboardCapabilities(Terminal&) {
+    return clipboardCapabilities.withLock([](const auto& current) { return current; });
+}
+
+template <typename Result, typename Body>
+bool ViewTerminalDelegate::askView(KittyClipboardAccess direction, KittyClipboardLocation location,
+                                   std::function<void(Result)> completion, Result withoutView, Body body) {
+    const auto needed = capability(direction, location);
+    if (!clipboardCapabilities.withLock([&](const auto& current) { return current.contains(needed); }))
+        return false;
+    viewCallQueue()->async([token = token_, completion = std::move(completion),
+                            withoutView = std::move(withoutView), body = std::move(body)]() mutable {
+        if (!token->view) return completion(std::move(withoutView));
+        body(token->view->parts().kittyClipboard, std::move(completion));
+    });
+    return true;
+}
+
+bool ViewTerminalDelegate::kittyClipboardAvailableMimeTypes(
+    Terminal&, KittyClipboardLocation location,
+    std::function<void(std::optional<std::vector<std::string>>)> completion) {
+    return askView(KittyClipboardAccess::read, location, std::move(completion), {},
+                   [location](ViewKittyClipboard& clipboard, const auto& answer) {
+                       answer(clipboard.mimeTypes(location));
+                   });
+}
+
+bool ViewTerminalDelegate::kittyClipboardRead(Terminal&, KittyClipboardLocation location,
+                                              std::string_view mimeType,
+                                              std::function<void(KittyClipboardReadResult)> completion) {
+    return askView(
+        KittyClipboardAccess::read, location, std::move(completion),
+        KittyClipboardReadResult(KittyClipboardReadFailure::unavailable),
+        [location, type = std::string(mimeType)](ViewKittyClipboard& clipboard, const auto& answer) {
+            answer(clipboard.read(location, type));
+        });
+}
+
+bool ViewTerminalDelegate::kittyClipboardWrite(Terminal&, KittyClipboardLocation location,
+                                               const KittyClipboardWriteContent& content,
+                                               std::function<void(KittyClipboardWriteResult)> completion) {
+    return askView(KittyClipboardAccess::write, location, std::move(completion),
+                   KittyClipboardWriteResult::ioError,
+                   [location, content](ViewKittyClipboard& clipboard, const auto& answer) {
+                       answer(clipboard.write(location, content));
+                   });
+}
+
+bool ViewTerminalDelegate::kittyClipboardRequestPermission(
+    Terminal&, const KittyClipboardPermissionRequest& request,
+    std::function<void(KittyClipboardPermissionResult)> completion) {
+    return askView(
+        request.direction, request.location, std::move(completion), KittyClipboardPermissionResult(),
+        [request](ViewKittyClipboard& clipboard, auto answer) { clipboard.ask(request, std::move(answer)); });
 }
 
 void ViewTerminalDelegate::notify(Terminal&, std::string_view title, std::string_view body) {

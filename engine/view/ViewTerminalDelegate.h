@@ -40,6 +40,7 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     }
     /// What the view tells the terminal.
     Locked<std::optional<ImageScreen>> screen;
+    Locked<KittyClipboardCapabilities> clipboardCapabilities;
 
     TerminalEventQueue events{viewCallQueue()};
 
@@ -90,6 +91,22 @@ class ViewTerminalDelegate final : public TerminalDelegate {
                                                            const WindowManipulationCommand& command) override;
     void clipboardCopy(Terminal& source, Bytes content) override;
     bool clipboardReadRequest(Terminal& source, std::string_view selection) override;
+    KittyClipboardCapabilities kittyClipboardCapabilities(Terminal&) override;
+    bool kittyClipboardAvailableMimeTypes(
+        Terminal& source, KittyClipboardLocation location,
+        std::function<void(std::optional<std::vector<std::string>>)> completion) override;
+    bool kittyClipboardRead(Terminal& source, KittyClipboardLocation location, std::string_view mimeType,
+                            std::function<void(KittyClipboardReadResult)> completion) override;
+    bool kittyClipboardWrite(Terminal& source, KittyClipboardLocation location,
+                             const KittyClipboardWriteContent& content,
+                             std::function<void(KittyClipboardWriteResult)> completion) override;
+    bool
+    kittyClipboardRequestPermission(Terminal& source, const KittyClipboardPermissionRequest& request,
+                                    std::function<void(KittyClipboardPermissionResult)> completion) override;
+    /// Has the view answer on the main thread. False when it can do nothing of the kind.
+    template <typename Result, typename Body>
+    bool askView(KittyClipboardAccess direction, KittyClipboardLocation location,
+                 std::function<void(Result)> completion, Result withoutView, Body body);
     void notify(Terminal& source, std::string_view title, std::string_view body) override;
     void progressReport(Terminal& source, const ProgressReport& report) override;
     void programStatusChanged(Terminal& source, std::span<const TerminalProgramStatus> records) override;
@@ -107,6 +124,7 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     using ReplyBox = Locked<std::vector<std::uint8_t>>;
     static void deliver(ReplyBox& replies, TerminalView& view);
 
+    const std::shared_ptr<const ViewToken> token_;
     const std::shared_ptr<FrameDriverSignal> frames_;
     ViewCalls calls_;
     mutable Locked<TerminalColorsInUse> colors_;

@@ -37,11 +37,12 @@ class DesktopPasteboard final : public Pasteboard {
     }
     std::int64_t changeCount() const override { return changeCount_; }
 
-    void set(std::vector<Item> items) override {
-        if (!exists()) return;
+    bool set(std::vector<Item> items) override {
+        if (!exists()) return false;
         auto* content = new QMimeData; // the clipboard takes it over
         for (const Item& item : items) content->setData(QString::fromStdString(item.type), item.data);
         clipboard().setMimeData(content, mode_);
+        return true;
     }
     void setText(std::string_view text) override {
         if (exists())
@@ -86,9 +87,10 @@ std::optional<std::string> MemoryPasteboard::text() const {
     return bytes ? std::optional(bytes->toStdString()) : std::nullopt;
 }
 
-void MemoryPasteboard::set(std::vector<Item> items) {
+bool MemoryPasteboard::set(std::vector<Item> items) {
     items_ = std::move(items);
     ++changeCount_;
+    return true;
 }
 
 void MemoryPasteboard::setText(std::string_view text) {

@@ -27,8 +27,8 @@ class Pasteboard {
     /// Grows with everything that is copied, here or in another program.
     virtual std::int64_t changeCount() const = 0;
 
-    /// Takes the place of what was there.
-    virtual void set(std::vector<Item> items) = 0;
+    /// Takes the place of what was there. False where the desktop has no such place.
+    virtual bool set(std::vector<Item> items) = 0;
     virtual void setText(std::string_view text) = 0;
 
     /// Those of the desktop. They live as long as the program.
@@ -42,7 +42,7 @@ class MemoryPasteboard final : public Pasteboard {
     std::optional<QByteArray> data(std::string_view type) const override;
     std::optional<std::string> text() const override;
     std::int64_t changeCount() const override { return changeCount_; }
-    void set(std::vector<Item> items) override;
+    bool set(std::vector<Item> items) override;
     void setText(std::string_view text) override;
 
   private:

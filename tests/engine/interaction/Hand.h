@@ -92,7 +92,15 @@ class Hand final : public PointerHost {
     SelectionService& selection() override { return *selection_; }
     PointerGrid grid() const override { return {.cell = cell}; }
     void type(std::string_view keys) override { typed += keys; }
-    void paste(std::string_view bytes) override { typed += bytes; }
+    void paste(std::string_view text) override {
+        locked("test", [&](Terminal& terminal) {
+            Program program{typed};
+            terminal.setDelegate(&program);
+            terminal.paste({.text = std::string(text), .snapshot = {}}, true);
+            terminal.setDelegate(nullptr);
+        });
+    }
+    bool sendPasteEvent(KittyClipboardLocation) override { return false; }
     void report(std::string_view bytes) override { reported += bytes; }
     void scrollBy(std::int64_t rows) override {
         scrolls.push_back(rows);
@@ -110,6 +118,12 @@ class Hand final : public PointerHost {
     int finishedSelections = 0;
 
   private:
+    struct Program final : TerminalDelegate {
+        explicit Program(std::string& text) : heard(text) {}
+        void send(Terminal&, Bytes data) override { heard.append(data.begin(), data.end()); }
+        std::string& heard;
+    };
+
     std::shared_ptr<Terminal> terminal_;
     std::unique_ptr<SelectionService> selection_;
 
