@@ -1,10 +1,13 @@
 #include "tools/vt/Keys.h"
 
+#include "engine/process/HostInput.h"
 #include "engine/process/HostInputModes.h"
 #include "engine/process/TerminalKeyboardRouter.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Text.h"
+#include "tools/vt/Options.h"
 #include "tools/vt/Screen.h"
+#include "tools/vt/ScreenObject.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -21,12 +24,44 @@ using platform::KeyEvent;
 using platform::KeyModifier;
 using platform::KeyModifiers;
 
+QJsonValue hostCall(Terminal& terminal, const QJsonObject& call) {
+    const auto text = [&](const char* name) { return call[QLatin1String(name)].toString().toStdString(); };
+    const auto number = [&](const char* name, int without = 0) {
+        return static_cast<std::uint32_t>(call[QLatin1String(name)].toInt(without));
+    };
+    const auto isSet = [&](const char* name) { return call[QLatin1String(name)].toBool(); };
+    const std::string name = text("call");
+    if (name == "text") return sendHostText(terminal, text("text"));
+    if (name == "paste") return sendHostTextPaste(terminal, text("text"), isSet("unsafe"));
+    if (name != "key") throw BadArguments("a call is key, text or paste, not '" + name + "'");
+    return static_cast<int>(sendHostKey(terminal, {.names = {.key = text("key"), .code = text("code")},
+                                                   .modifiers = number("modifiers"),
+                                                   .type = number("type", 1),
+                                                   .text = text("text"),
+                                                   .shiftedKey = number("shiftedKey"),
+                                                   .baseLayoutKey = number("baseLayoutKey"),
+                                                   .composing = isSet("composing"),
+                                                   .backspaceSendsControlH = isSet("controlH")}));
+}
+
 /// A terminal with its keyboard and the settings of a new view, but without a window.
 class Keyboard : TerminalKeyboardHost {
   public:
     void setFlags(KittyKeyboardFlags flags) { terminal_->normalKeyboard.flags = flags; }
     void feed(std::string_view text) {
         terminal_->terminalLock.withLock([&] { terminal_->feed(text); });
+    }
+
+    /// A call of a host that has a keyboard of its own: its result, and what the program gets.
+    QJsonArray call(const QJsonObject& call) {
+        Program program;
+        const QJsonValue result = terminal_->terminalLock.withLock([&] {
+            terminal_->setDelegate(&program);
+            const QJsonValue value = hostCall(*terminal_, call);
+            terminal_->setDelegate(nullptr);
+            return value;
+        });
+        return {result, byteText(program.heard)};
     }
 
     /// What the program gets for the event.
@@ -41,6 +76,11 @@ class Keyboard : TerminalKeyboardHost {
     }
 
   private:
+    struct Program final : TerminalDelegate {
+        std::string heard;
+        void send(Terminal&, Bytes data) override { heard.append(data.begin(), data.end()); }
+    };
+
     TerminalKeyboardModes keyboardModes() const override {
         return terminal_->terminalLock.withLock(
             [&] { return cobaltine::keyboardModes(hostInputModes(*terminal_)); });
@@ -109,10 +149,13 @@ const Name& find(const Name (&names)[count], const QJsonValue& wanted) {
     throw BadArguments("no type or modifier of keys is called '" + name + "'");
 }
 
-KeyEvent keyEvent(const std::string& json) {
+QJsonObject parsed(const std::string& json) {
     const auto document = QJsonDocument::fromJson(QByteArray::fromStdString(json));
     if (!document.isObject()) throw BadArguments("no JSON object: " + json);
-    const QJsonObject object = document.object();
+    return document.object();
+}
+
+KeyEvent keyEvent(const QJsonObject& object) {
     const auto text = [&](const char* name) { return object[QLatin1String(name)].toString().toStdString(); };
 
     KeyEvent event{.type = find(typeNames, object[QLatin1String("type")].toString("down")).type,
@@ -146,25 +189,32 @@ KittyKeyboardFlags flags(const std::string& text) {
 int run(Arguments arguments) {
     Keyboard keyboard;
     std::string fed; // after the flags, wherever it stands: it may change them
-    for (std::size_t i = 0; i < arguments.size(); i += 2) {
-        if (i + 1 == arguments.size()) throw BadArguments(std::string(arguments[i]) + " needs a value");
-        const std::string value(arguments[i + 1]);
-        if (arguments[i] == "--flags") {
-            keyboard.setFlags(flags(value));
-        } else if (arguments[i] == "--feed") {
-            fed += unescaped(value);
+    bool takesCalls = false;
+    OptionReader reader(arguments);
+    while (const auto name = reader.next()) {
+        if (*name == "--flags") {
+            keyboard.setFlags(flags(std::string(reader.value())));
+        } else if (*name == "--feed") {
+            fed += unescaped(reader.value());
+        } else if (*name == "--host") {
+            takesCalls = true;
         } else {
-            throw BadArguments("unknown option " + std::string(arguments[i]));
+            reader.refuse();
         }
     }
+    if (!reader.rest().empty()) throw BadArguments("events come on standard input");
     keyboard.feed(fed);
-    for (std::string line; std::getline(std::cin, line);)
-        std::cout << jsonString(keyboard.handle(keyEvent(line))) << std::endl;
+    const auto answer = [&](const QJsonObject& line) {
+        if (!takesCalls) return jsonString(keyboard.handle(keyEvent(line)));
+        return QJsonDocument(keyboard.call(line)).toJson(QJsonDocument::Compact).toStdString();
+    };
+    for (std::string line; std::getline(std::cin, line);) std::cout << answer(parsed(line)) << std::endl;
     return 0;
 }
 
 } // namespace
 
-const Command keys{"keys", "[--flags N] [--feed TEXT]  < one key event as JSON a line", run};
+const Command keys{"keys", "[--host] [--flags N] [--feed TEXT]  < one key event, or one call, as JSON a line",
+                   run};
 
 } // namespace vt

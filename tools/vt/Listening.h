@@ -66,9 +66,9 @@ class Listening : public Base {
         add(statusEvent(records));
     }
 
-  private:
     void add(const QJsonObject& event) { conversation_.events.append(event); }
 
+  private:
     Conversation conversation_;
 };
 

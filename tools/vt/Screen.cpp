@@ -1,6 +1,7 @@
 #include "tools/vt/Screen.h"
 
-#include "tools/vt/Listening.h"
+#include "engine/graphics/KittyClipboardProtocol.h"
+#include "tools/vt/ClipboardHost.h"
 #include "tools/vt/Options.h"
 #include "tools/vt/Selecting.h"
 
@@ -21,11 +22,14 @@ using namespace cobaltine;
 /// A terminal that performs steps, each a name and a value with a colon between.
 class Stage {
   public:
-    explicit Stage(const ScreenOptions& options)
-        : terminal_(std::make_shared<Terminal>(&program_, options.terminal())),
+    using ClipboardAnswer = std::optional<KittyClipboardPermissionResult>;
+
+    Stage(const ScreenOptions& options, ClipboardAnswer clipboard)
+        : terminal_(std::make_shared<Terminal>(&program_, terminalOptions(options, clipboard.has_value()))),
           selection_(*terminal_),
           search_(*terminal_) {
         program_.screen = options.screen();
+        program_.answer = clipboard;
     }
 
     void perform(std::string_view step) {
@@ -59,10 +63,16 @@ class Stage {
     }
 
     Terminal& terminal() { return *terminal_; }
-    const Conversation& conversation() const { return program_.conversation(); }
+    const ClipboardHost& program() const { return program_; }
     const SelectionService& selection() const { return selection_; }
 
   private:
+    static TerminalOptions terminalOptions(const ScreenOptions& options, bool hasClipboard) {
+        TerminalOptions result = options.terminal();
+        if (hasClipboard) result.kittyClipboardPolicy = anyClipboardUse;
+        return result;
+    }
+
     void feed(std::string_view text) {
         for (std::size_t at = 0; at < text.size();) {
             const std::string_view piece = text.substr(at, piece_);
@@ -70,9 +80,14 @@ class Stage {
             selection_.keepWhileUnchanged([&] { terminal_->feed(piece); });
             at += piece.size();
         }
+        while (!terminal_->clipboard->isIdle()) { // the answers take the lock
+            terminal_->terminalLock.unlock();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            terminal_->terminalLock.lock();
+        }
     }
 
-    Listening<TerminalDelegate> program_;
+    ClipboardHost program_;
     std::shared_ptr<Terminal> terminal_;
     SelectionService selection_;
     SearchService search_;
@@ -82,15 +97,22 @@ class Stage {
 int run(Arguments arguments) {
     ScreenOptions options;
     OptionReader reader(arguments);
-    while (const auto name = reader.next())
-        if (!options.take(*name, reader)) reader.refuse();
+    Stage::ClipboardAnswer clipboard;
+    while (const auto name = reader.next()) {
+        if (*name == "--clipboard")
+            clipboard = parseClipboardAnswer(reader.value());
+        else if (!options.take(*name, reader))
+            reader.refuse();
+    }
 
-    Stage stage(options);
+    Stage stage(options, clipboard);
     const std::lock_guard lock(stage.terminal().terminalLock);
     for (const std::string_view step : reader.rest()) stage.perform(step);
-    Picture result = picture(stage.terminal(), stage.conversation(), options);
-    if (auto* object = std::get_if<QJsonObject>(&result))
+    Picture result = picture(stage.terminal(), stage.program().conversation(), options);
+    if (auto* object = std::get_if<QJsonObject>(&result)) {
         (*object)["selection"] = selectionValue(stage.selection());
+        if (clipboard) (*object)["clipboards"] = stage.program().clipboards();
+    }
     print(result);
     return 0;
 }
@@ -109,7 +131,7 @@ char byteOf(std::string_view digits, std::size_t count, int base) {
 
 const Command screen{"screen",
                      "[--size COLSxROWS] [--scrollback N] [--cells] [--cell WIDTHxHEIGHT] [--images FOLDER] "
-                     "[--as text|ansi] STEP...",
+                     "[--as text|ansi] [--clipboard allow|remember|deny] STEP...",
                      run};
 
 std::string unescaped(std::string_view text) {

@@ -3,6 +3,7 @@
 #include "engine/view/LocalProcessTerminalView.h"
 #include "engine/view/TerminalDebugView.h"
 #include "engine/view/TerminalViewDiagnostics.h"
+#include "tools/vt/ClipboardUser.h"
 #include "tools/vt/Listening.h"
 #include "tools/vt/Options.h"
 #include "tools/vt/Program.h"
@@ -32,7 +33,7 @@ struct WindowOptions {
     bool stays = false;
     bool printsCounters = false;
     bool showsRing = false;
-    bool allowsClipboard = false;
+    std::optional<KittyClipboardPermissionResult> clipboard; ///< the answer to programs that ask for it
     bool usesGpu = false;
     std::vector<std::string_view> properties;
     LocalProcess::Program program;
@@ -65,7 +66,7 @@ class Window final : public LocalProcessTerminalView {
         if (!options_.stays || !isVisible()) QCoreApplication::exit(exitStatus_);
     }
 
-    bool allowsClipboard() const { return options_.allowsClipboard; }
+    const std::optional<KittyClipboardPermissionResult>& clipboard() const { return options_.clipboard; }
 
     void print(const QJsonObject& event) const {
         if (!options_.printsEvents) return;
@@ -78,7 +79,9 @@ class Window final : public LocalProcessTerminalView {
         const auto font = options.font.empty() ? platform::Font::monospaced(options.points)
                                                : platform::Font::named(options.font, options.points);
         if (!font) throw BadArguments("no font '" + options.font + "'");
-        return {.font = *font, .terminal = options.screen.terminal(defaultOptions())};
+        TerminalOptions terminal = options.screen.terminal(defaultOptions());
+        if (options.clipboard) terminal.kittyClipboardPolicy = anyClipboardUse;
+        return {.font = *font, .terminal = std::move(terminal)};
     }
 
     void send(TerminalView& source, Bytes data) override {
@@ -133,7 +136,16 @@ class Owner final : public LocalProcessTerminalViewDelegate {
     }
     void clipboardReadRequested(LocalProcessTerminalView&, const std::function<void(bool)>& answer) override {
         window_.print({{"event", "clipboardQuestion"}});
-        answer(window_.allowsClipboard());
+        answer(window_.clipboard() && window_.clipboard()->allowed);
+    }
+    KittyClipboardCapabilities kittyClipboardCapabilities(LocalProcessTerminalView&) override {
+        return window_.clipboard() ? anyClipboard : KittyClipboardCapabilities();
+    }
+    void kittyClipboardRequestPermission(
+        LocalProcessTerminalView&, const KittyClipboardPermissionRequest& request,
+        const std::function<void(KittyClipboardPermissionResult)>& answer) override {
+        window_.print(clipboardQuestion(request));
+        answer(window_.clipboard().value_or(KittyClipboardPermissionResult()));
     }
     void programStatusChanged(LocalProcessTerminalView&,
                               std::span<const TerminalProgramStatus> records) override {
@@ -164,12 +176,6 @@ double pointSize(std::string_view text) {
     if (error != std::errc() || end != text.end() || !(size > 0 && size <= 200))
         throw BadArguments("'" + std::string(text) + "' is no size of a font");
     return size;
-}
-
-bool allows(std::string_view answer) {
-    if (answer != "allow" && answer != "deny")
-        throw BadArguments("the answer for the clipboard is 'allow' or 'deny'");
-    return answer == "allow";
 }
 
 void showRing(TerminalDebugView& ring, const Window& beside) {
@@ -204,7 +210,7 @@ int run(Arguments arguments) {
         } else if (*name == "--set") {
             options.properties.push_back(reader.value());
         } else if (*name == "--clipboard") {
-            options.allowsClipboard = allows(reader.value());
+            options.clipboard = parseClipboardAnswer(reader.value());
         } else if (*name == "--gpu") {
             options.usesGpu = true;
         } else if (*name == "--events") {
@@ -243,7 +249,7 @@ int run(Arguments arguments) {
 const Command window{
     "window",
     "[--size COLSxROWS] [--scrollback N] [--font NAME] [--points P] [--set NAME=VALUE]... "
-    "[--clipboard allow|deny] [--gpu] [--events] [--counters] [--ring] [--stay] [-- PROGRAM ARG...]",
+    "[--clipboard allow|remember|deny] [--gpu] [--events] [--counters] [--ring] [--stay] [-- PROGRAM ARG...]",
     run};
 
 } // namespace vt
