@@ -49,7 +49,7 @@ auto TerminalViewDiagnostics::fields() -> std::span<const Field> {
         FIELD(colorAtlasResets),
         FIELD(metricsEntryLimitResets),
         FIELD(metricsFontLimitResets),
-        FIELD(metalRowsRebuilt),
+        FIELD(gpuRowsRebuilt),
         FIELD(atlasInvalidationBuildAttempts),
     };
 #undef FIELD

@@ -55,7 +55,7 @@ struct TerminalViewDiagnostics {
     std::int64_t colorAtlasResets = 0;
     std::int64_t metricsEntryLimitResets = 0;
     std::int64_t metricsFontLimitResets = 0;
-    std::int64_t metalRowsRebuilt = 0;
+    std::int64_t gpuRowsRebuilt = 0;
     std::int64_t atlasInvalidationBuildAttempts = 0;
 
     std::int64_t meanBatchBytes() const { return batches == 0 ? 0 : bytesFed / batches; }
