@@ -2,7 +2,6 @@
 
 #include "app/shell/EmptyPage.h"
 #include "app/shell/KeyEditor.h"
-#include "app/shell/NoticeBar.h"
 #include "app/shell/PageHeader.h"
 #include "app/shell/PanelLayer.h"
 #include "app/shell/Question.h"
@@ -57,14 +56,7 @@ KeysPage::KeysPage(const Services& services)
     addHere_ = &empty_->addButton(Button::Kind::main, tr("Новый ключ"), Icon::plus);
     for (Button* button : {&add, addHere_}) connect(button, &Button::clicked, this, [this] { addKey(); });
 
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
-    column->addWidget(header);
-    column->addWidget(new NoticeBar(services.store, services.ui));
-    column->addWidget(scroll_, 1);
-    column->addWidget(empty_, 1);
-    makePlain(*scroll_, list_);
+    layOutPage(*this, *header, services, *scroll_, *list_, *empty_);
     subscription_ = services.store.changed.subscribe([this] { update(); });
     update();
 }

@@ -1,9 +1,13 @@
 #include "app/shell/PageHeader.h"
 
 #include "app/shell/Label.h"
+#include "app/shell/NoticeBar.h"
+#include "app/shell/ScrollArea.h"
+#include "app/shell/Services.h"
 
 #include <QHBoxLayout>
 #include <QResizeEvent>
+#include <QVBoxLayout>
 
 namespace tidewell {
 
@@ -30,6 +34,18 @@ Button& PageHeader::addYielding(const QString& text, Icon icon) {
 
 void PageHeader::resizeEvent(QResizeEvent* event) {
     if (yielding_) yielding_->setCompact(event->size().width() < 620);
+}
+
+void layOutPage(QWidget& page, QWidget& header, const Services& services, QScrollArea& scroll,
+                QWidget& content, QWidget& empty) {
+    auto* column = new QVBoxLayout(&page);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(&header);
+    column->addWidget(new NoticeBar(services.store, services.ui));
+    column->addWidget(&scroll, 1);
+    column->addWidget(&empty, 1);
+    makePlain(scroll, &content);
 }
 
 } // namespace tidewell

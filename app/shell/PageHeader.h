@@ -6,8 +6,11 @@
 #include <QWidget>
 
 class QHBoxLayout;
+class QScrollArea;
 
 namespace tidewell {
+
+struct Services;
 
 /// The line over a page: its title, the way to any server, and what the page can do.
 class PageHeader final : public QWidget {
@@ -26,5 +29,10 @@ class PageHeader final : public QWidget {
     QHBoxLayout* row_;
     Button* yielding_ = nullptr;
 };
+
+/// A page from above: its header, a failure to save, and what it lists, or else the hint that there is
+/// nothing.
+void layOutPage(QWidget& page, QWidget& header, const Services& services, QScrollArea& scroll,
+                QWidget& content, QWidget& empty);
 
 } // namespace tidewell

@@ -2,7 +2,6 @@
 
 #include "app/shell/EmptyPage.h"
 #include "app/shell/HostEditor.h"
-#include "app/shell/NoticeBar.h"
 #include "app/shell/PageHeader.h"
 #include "app/shell/PanelLayer.h"
 #include "app/shell/Question.h"
@@ -42,14 +41,7 @@ ServersPage::ServersPage(const Services& services)
         connect(button, &Button::clicked, this, [this] { importHosts(); });
     for (Button* button : {&add, addHere_}) connect(button, &Button::clicked, this, [this] { addHost(); });
 
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
-    column->addWidget(header);
-    column->addWidget(new NoticeBar(services.store, services.ui));
-    column->addWidget(scroll_, 1);
-    column->addWidget(empty_, 1);
-    makePlain(*scroll_, grid_);
+    layOutPage(*this, *header, services, *scroll_, *grid_, *empty_);
 
     const auto refresh = [this] { update(); };
     const auto refreshHost = [this](const platform::Uuid&) { update(); };
