@@ -34,10 +34,7 @@ class App {
             pings_.probe(host);
             updates_.check(host);
         };
-        const auto followScheme = [this] {
-            if (const auto isDark = scheme_.isDark()) theme_.setSystemIsDark(*isDark);
-        };
-        subscriptions_ = {scheme_.changed.subscribe(followScheme),
+        subscriptions_ = {scheme_.changed.subscribe([this] { theme_.setSystemIsDark(scheme_.isDark()); }),
                           theme_.changed.subscribe([this] { sessions_.applyAppearance(); })};
         theme_.apply();
     }

@@ -114,7 +114,7 @@ const QColor& ThemeColors::server(std::string_view tag) const {
 
 AppTheme::AppTheme(platform::Settings& settings)
     : settings_(settings),
-      systemIsDark_(QApplication::palette().color(QPalette::Window).lightness() < 128),
+      beganDark_(QApplication::palette().color(QPalette::Window).lightness() < 128),
       settingsChange_(settings.changed.subscribe([this](std::string_view key) {
           if (key == setting::appearance.key) apply();
       })) {
@@ -126,10 +126,10 @@ bool AppTheme::isEffectivelyDark() const {
     const std::string appearance = settings_[setting::appearance];
     if (appearance == "dark") return true;
     if (appearance == "light") return false;
-    return systemIsDark_;
+    return systemIsDark_.value_or(beganDark_);
 }
 
-void AppTheme::setSystemIsDark(bool isDark) {
+void AppTheme::setSystemIsDark(std::optional<bool> isDark) {
     if (isDark == systemIsDark_) return;
     systemIsDark_ = isDark;
     apply();

@@ -68,7 +68,7 @@ class AppTheme {
     /// Whether the terminals' colours are to be dark, too.
     bool isEffectivelyDark() const;
     /// What the desktop says. Without an answer the palette that the program began with decides.
-    void setSystemIsDark(bool isDark);
+    void setSystemIsDark(std::optional<bool> isDark);
 
     /// Follows the setting and the system, and tells `changed`.
     void apply();
@@ -81,7 +81,8 @@ class AppTheme {
 
   private:
     platform::Settings& settings_;
-    bool systemIsDark_;
+    const bool beganDark_;
+    std::optional<bool> systemIsDark_;
     platform::Subscription settingsChange_;
 };
 
