@@ -132,4 +132,8 @@ void CardGrid::keyPressEvent(QKeyEvent* event) {
     next->setFocus(Qt::TabFocusReason);
 }
 
+void CardGrid::focusInEvent(QFocusEvent* event) {
+    if (HostCard* card = firstCard()) card->setFocus(event->reason());
+}
+
 } // namespace tidewell

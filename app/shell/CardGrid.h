@@ -25,6 +25,8 @@ class CardGrid final : public QWidget {
   protected:
     void resizeEvent(QResizeEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    /// Whoever comes to the page with the keyboard stands on its first card.
+    void focusInEvent(QFocusEvent* event) override;
 
   private:
     struct Section {

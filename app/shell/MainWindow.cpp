@@ -164,6 +164,15 @@ void MainWindow::addMenus() {
     QMenu& help = *menuBar()->addMenu(tr("Справка"));
     help.addAction(tr("О программе"), this, [this] { questions_->open(std::make_unique<About>()); });
     menusOfTheVault_ = {&edit, &view, &session};
+    for (QMenu* menu : {&file, &edit, &view, &session, &help}) menu->installEventFilter(this);
+}
+
+/// Escape leaves an open menu for the menu bar, which would take the keys that are typed next. They are meant
+/// for the page, so the bar is left, too.
+bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
+        QApplication::postEvent(menuBar(), new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier));
+    return QMainWindow::eventFilter(watched, event);
 }
 
 void MainWindow::addFontCommands(QMenu& menu) {

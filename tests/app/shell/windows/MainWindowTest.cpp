@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QMenu>
+#include <QMenuBar>
 
 namespace tidewell {
 namespace {
@@ -43,6 +44,20 @@ TEST(MainWindow, makesAVaultOnlyWithAPasswordTypedTwice) {
     EXPECT_FALSE(test.find("Создать хранилище")) << "the button says what runs";
     waitUntil([&] { return machine.store.phase() == Phase::unlocked; });
     EXPECT_TRUE(test.find("Импорт из ~/.ssh/config"));
+}
+
+TEST(MainWindow, givesTheFocusBackWhenAMenuIsLeft) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    const QWidget* const before = test.window.focusWidget();
+    ASSERT_TRUE(before);
+    QMenuBar* const bar = test.window.menuBar();
+    QTest::mouseClick(bar, Qt::LeftButton, {}, bar->actionGeometry(bar->actions().first()).center());
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ(test.window.focusWidget(), before);
 }
 
 TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
