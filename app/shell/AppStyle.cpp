@@ -6,6 +6,7 @@
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QGuiApplication>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
@@ -185,6 +186,9 @@ void AppStyle::polish(QWidget* widget) {
     if (qobject_cast<QMenu*>(widget)) {
         widget->setWindowFlag(Qt::FramelessWindowHint);
         widget->setWindowFlag(Qt::NoDropShadowWindowHint);
+        // Wayland knows no masks, but mixes every window with what is below it.
+        widget->setAttribute(Qt::WA_TranslucentBackground,
+                             QGuiApplication::platformName().startsWith("wayland"));
     }
 }
 
@@ -202,7 +206,8 @@ void AppStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* optio
     case PE_FrameFocusRect: return; // the ring around the widget shows it
     case PE_PanelMenu:
         // Below the round corners, of which the menu's mask leaves whole pixels only.
-        painter->fillRect(option->rect, AppTheme::colors().edge);
+        if (!widget || !widget->testAttribute(Qt::WA_TranslucentBackground))
+            painter->fillRect(option->rect, AppTheme::colors().edge);
         return paintSheet(*painter, option->rect);
     case PE_FrameMenu: return;
     default: break;
