@@ -21,17 +21,6 @@ bool layerSurfaceDefault() {
     return isOn;
 }
 
-/// Runs on the main thread with the view's GPU side, if the view is still there.
-template <typename Body>
-auto onMainThread(const std::shared_ptr<ViewToken>& token, Body body) {
-    return [weak = std::weak_ptr<const ViewToken>(token), body] {
-        viewFrameQueue()->async([weak, body] {
-            const auto held = weak.lock();
-            if (held && held->view) body(held->view->parts());
-        });
-    };
-}
-
 } // namespace
 
 ViewGpu::ViewGpu(TerminalView::Parts& parts) : parts_(parts), usesLayerSurface_(layerSurfaceDefault()) {}
@@ -64,38 +53,24 @@ void ViewGpu::setScaleFactorOverride(std::optional<double> scale) {
 }
 
 ViewGpu::Result ViewGpu::attach() {
-    if (surface_) return {};
-    if (Result installed = install(); !installed) return installed;
+    if (renderer_) return {};
+    auto made =
+        ViewRenderer::make(parts_.frameSignal, {.frameFinished = [this] { parts_.frames.showDrawn(); },
+                                                .deviceLost = [this] { deviceLost(); }});
+    if (!made) return std::unexpected(std::move(made.error()));
+    if (!install(std::move(*made))) return std::unexpected(GpuError{GpuError::Kind::rendererBusy});
     parts_.frames.caret.leave();
     startLoop();
     parts_.frames.request();
     return {};
 }
 
-/// Takes the place of the present renderer, if there is one. What a surface tells later, when it isn't the
-/// view's any more, is passed over.
-ViewGpu::Result ViewGpu::install() {
-    const auto surface = std::make_shared<GpuSurface>();
-    const auto tell = [&](void (ViewGpu::*heard)(const GpuSurface*)) {
-        return onMainThread(parts_.token, [heard, name = surface.get()](TerminalView::Parts& parts) {
-            (parts.gpu.*heard)(name);
-        });
-    };
-    surface->onFinished = tell(&ViewGpu::frameFinished);
-    auto renderer = FrameRenderer::make(surface);
-    if (!renderer) return std::unexpected(std::move(renderer.error()));
-    const auto redraw = [signal = parts_.frameSignal] { signal->signal(FrameEvent::dirty); };
-    (*renderer)->redraw()->wanted.set(redraw);
-    (*renderer)->redraw()->lost.set(tell(&ViewGpu::deviceLost));
-    const auto caret = std::make_shared<GpuCaretBlink>(viewFrameQueue(), redraw);
-    (*renderer)->caretBlink = caret;
+/// Takes the place of the present renderer, if there is one. False when that is busy.
+bool ViewGpu::install(std::unique_ptr<ViewRenderer> renderer) {
     const auto kind = usesLayerSurface_ ? RendererSurface::layer : RendererSurface::display;
-    if (!parts_.renderOwner->installRenderer(*renderer, kind))
-        return std::unexpected(GpuError{GpuError::Kind::rendererBusy});
-    surface_ = surface;
-    renderer_ = std::move(*renderer);
-    caret_ = caret;
-    return {};
+    if (!parts_.renderOwner->installRenderer(renderer->frames(), kind)) return false;
+    renderer_ = std::move(renderer);
+    return true;
 }
 
 /// The painter goes on with a whole picture: what changed meanwhile was told to the GPU alone.
@@ -105,10 +80,8 @@ bool ViewGpu::detach() {
         startLoop();
         return false;
     }
-    if (!surface_) return true;
-    surface_.reset();
+    if (!renderer_) return true;
     renderer_.reset();
-    caret_.reset();
     if (parts_.isActive()) parts_.frames.request();
     return true;
 }
@@ -120,7 +93,7 @@ bool ViewGpu::shutDown() {
 }
 
 void ViewGpu::startLoop() {
-    if (!surface_ || !usesLayerSurface_ || loop_) return;
+    if (!renderer_ || !usesLayerSurface_ || loop_) return;
     loop_ = std::make_unique<RenderLoop>(
         [owner = parts_.renderOwner, weak = std::weak_ptr<const ViewToken>(parts_.token)] {
             auto effects = owner->renderFrameOnRenderThread();
@@ -139,7 +112,7 @@ void ViewGpu::fill(FrameViewState& state) const {
     state.gpuBufferingMode = bufferingMode;
     state.gpuTextBlending = textBlending;
     // The frame has cells of whole pixels at any scale, and is fitted into the view.
-    if (surface_ && scaleOverride_) state.renderingScale = state.imageScale = std::max(1.0, *scaleOverride_);
+    if (renderer_ && scaleOverride_) state.renderingScale = state.imageScale = std::max(1.0, *scaleOverride_);
 }
 
 void ViewGpu::leaveToRenderLoop(const FrameViewState& state) {
@@ -150,19 +123,22 @@ void ViewGpu::leaveToRenderLoop(const FrameViewState& state) {
 void ViewGpu::display() {
     if (usesLayerSurface_) return parts_.renderOwner->drawWithRenderer();
     if (std::exchange(isDisplayWanted_, true)) return;
-    onMainThread(parts_.token, [](TerminalView::Parts& parts) { parts.gpu.drawDisplay(); })();
+    viewFrameQueue()->async([weak = std::weak_ptr<const ViewToken>(parts_.token)] {
+        const auto held = weak.lock();
+        if (held && held->view) held->view->parts().gpu.drawDisplay();
+    });
 }
 
 void ViewGpu::drawDisplay() {
     isDisplayWanted_ = false;
-    if (!surface_) return;
+    if (!renderer_) return;
     TerminalRenderOwner& owner = *parts_.renderOwner;
     if (owner.hasPreparedRendererSnapshot() || owner.prepareRendererSnapshot(parts_.frames.capture()))
         owner.drawWithRenderer();
 }
 
 void ViewGpu::drawNow() {
-    if (!surface_) return;
+    if (!renderer_) return;
     const auto draw = [this] {
         TerminalRenderOwner& owner = *parts_.renderOwner;
         if (!owner.prepareRendererSnapshot(parts_.frames.capture())) return;
@@ -175,37 +151,30 @@ void ViewGpu::drawNow() {
         draw();
 }
 
-void ViewGpu::frameFinished(const GpuSurface* surface) {
-    if (surface_.get() == surface) parts_.frames.showDrawn();
-}
-
 platform::PixelRect ViewGpu::showNewest(const FrameViewState& state) {
-    return parts_.frames.picture.picture.show({.text = surface_->newest(),
-                                               .view = {state.viewBounds.width, state.viewBounds.height},
-                                               .scale = parts_.size.geometry().scale,
-                                               .ground = state.appearance.effectiveBackgroundColor,
-                                               .isFitted = scaleOverride_.has_value()});
+    return renderer_->showNewest(parts_.frames.picture.picture,
+                                 {.text = {},
+                                  .view = {state.viewBounds.width, state.viewBounds.height},
+                                  .scale = parts_.size.geometry().scale,
+                                  .ground = state.appearance.effectiveBackgroundColor,
+                                  .isFitted = scaleOverride_.has_value()});
 }
 
 void ViewGpu::inputCame() {
-    if (caret_ && parts_.frames.caret.resetsOnInput) caret_->restart();
+    if (renderer_ && parts_.frames.caret.resetsOnInput) renderer_->inputCame();
 }
 
 void ViewGpu::hidden() {
-    if (caret_) caret_->rest();
+    if (renderer_) renderer_->hidden();
 }
 
 // ---- When the driver loses the device
 
-/// A new one that is lost before it drew anything won't do better the next time.
-void ViewGpu::deviceLost(const GpuSurface* surface) {
-    if (surface_.get() != surface) return;
-    if (!surface_->newest()) return fallBack({GpuError::Kind::deviceUnavailable});
+void ViewGpu::deviceLost() {
+    auto next = renderer_->replacement();
+    if (!next) return fallBack(next.error());
     loop_.reset();
-    const Result installed = install();
-    if (!installed && installed.error().kind != GpuError::Kind::rendererBusy)
-        return fallBack(installed.error());
-    if (!installed)
+    if (!install(std::move(*next)))
         platform::log(platform::LogLevel::error, "GPU",
                       "Cobaltine: kept the current GPU surface because its renderer is busy");
     startLoop();
@@ -219,8 +188,7 @@ void ViewGpu::fallBack(const GpuError& error) {
         return;
     }
     isUsed_ = false;
-    platform::log(platform::LogLevel::error, "GPU",
-                  "Cobaltine: GPU renderer rebind failed; falling back to the CPU: " + error.description());
+    logFallBack(error);
 }
 
 } // namespace cobaltine

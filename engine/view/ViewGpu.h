@@ -2,11 +2,8 @@
 
 #include "engine/frames/FrameViewState.h"
 #include "engine/frames/RenderLoop.h"
-#include "engine/gpu/FrameRenderer.h"
-#include "engine/gpu/GpuCaretBlink.h"
-#include "engine/gpu/GpuError.h"
-#include "engine/gpu/GpuSurface.h"
 #include "engine/view/TerminalView.h"
+#include "engine/view/ViewRenderer.h"
 #include "platform/PixelRect.h"
 
 #include <expected>
@@ -37,12 +34,12 @@ class ViewGpu {
     bool isUsingRenderLoop() const { return loop_ != nullptr; }
     /// Draws the terminal as it is now.
     void drawNow();
-    const std::shared_ptr<FrameRenderer>& renderer() const { return renderer_; }
+    std::shared_ptr<FrameRenderer> renderer() const { return renderer_ ? renderer_->frames() : nullptr; }
     RenderLoop* renderLoop() const { return loop_.get(); }
 
     // For the view's frames
 
-    bool hasSurface() const { return surface_ != nullptr; }
+    bool hasSurface() const { return renderer_ != nullptr; }
     void fill(FrameViewState& state) const;
     void leaveToRenderLoop(const FrameViewState& state);
     /// Draws what was prepared, or has it drawn soon.
@@ -56,20 +53,17 @@ class ViewGpu {
   private:
     Result attach();
     bool detach();
-    Result install();
+    bool install(std::unique_ptr<ViewRenderer> renderer);
     void startLoop();
     void drawDisplay();
-    void frameFinished(const GpuSurface* surface);
-    void deviceLost(const GpuSurface* surface);
+    void deviceLost();
     void fallBack(const GpuError& error);
 
     TerminalView::Parts& parts_;
     bool isUsed_ = false;
     bool usesLayerSurface_;
     std::optional<double> scaleOverride_;
-    std::shared_ptr<GpuSurface> surface_; ///< always together with a renderer
-    std::shared_ptr<FrameRenderer> renderer_;
-    std::shared_ptr<GpuCaretBlink> caret_;
+    std::unique_ptr<ViewRenderer> renderer_;
     std::unique_ptr<RenderLoop> loop_;
     bool isDisplayWanted_ = false;
 };
