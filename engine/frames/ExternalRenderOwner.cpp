@@ -95,8 +95,9 @@ std::int64_t ExternalRenderOwner::findLines(const TerminalExternalFrame& frame, 
         const BufferLine* const line = lines(number);
         return line && store.owns(*line) ? line : nullptr;
     };
-    const std::int64_t longest =
-        policy == BidiHostPolicy::respectTerminal ? frame.maximumBidiParagraphRows : 0;
+    const std::int64_t longest = policy == BidiHostPolicy::respectTerminal
+                                     ? std::max<std::int64_t>(frame.maximumBidiParagraphRows, 1)
+                                     : 0;
     lines_.clear();
     std::int64_t first = frame.topLine;
     for (const BufferLine* line = find(first);
