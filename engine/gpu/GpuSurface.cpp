@@ -14,6 +14,7 @@ GpuDrawableFrame GpuSurface::nextFrame(int width, int height) {
 void GpuSurface::finish() {
     {
         const std::lock_guard lock(mutex_);
+        if (!drawn_) return; // it was forgotten meanwhile
         finished_.swap(drawn_);
         hasNewer_ = true;
     }
@@ -24,6 +25,14 @@ std::shared_ptr<const platform::Bitmap> GpuSurface::newest() {
     const std::lock_guard lock(mutex_);
     if (std::exchange(hasNewer_, false)) shown_.swap(finished_);
     return shown_;
+}
+
+void GpuSurface::forget() {
+    const std::lock_guard lock(mutex_);
+    shown_.reset();
+    finished_.reset();
+    drawn_.reset();
+    hasNewer_ = false;
 }
 
 } // namespace cobaltine

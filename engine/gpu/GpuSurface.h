@@ -26,6 +26,9 @@ class GpuSurface {
     /// The newest finished picture, which stays as it is until the next call. None before the first frame.
     std::shared_ptr<const platform::Bitmap> newest();
 
+    /// There is none until a later frame is finished: not the one that is being drawn.
+    void forget();
+
     /// On the GPU's thread, so it may only post a job. Set before the first frame.
     std::function<void()> onFinished;
 

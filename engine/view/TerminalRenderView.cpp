@@ -159,6 +159,11 @@ void TerminalRenderView::setTerminalHasFocus(bool hasFocus) {
     set(look_.cursorHasFocus, hasFocus);
 }
 
+void TerminalRenderView::resetCaretBlink() {
+    caret_.inputCame();
+    if (renderer_) renderer_->inputCame();
+}
+
 platform::Rect TerminalRenderView::caretFrame() const {
     const std::optional<SnapshotCursor>& cursor = owner_.snapshot()->cursor;
     if (!owner_.hasSnapshot() || !cursor || cursor->hidden) return {};
@@ -198,7 +203,11 @@ FrameViewState TerminalRenderView::capture() const {
 void TerminalRenderView::frameTick() {
     if (source_.expired()) return showEmpty();
     const std::optional<Damage> damage = prepare();
-    if (damage && isVisible()) picture_.show(paint(*damage), When::now);
+    if (!damage || !isVisible()) return;
+    if (renderer_)
+        drawWithGpu();
+    else
+        picture_.show(paint(*damage), When::now);
 }
 
 /// None when there is no new frame.
@@ -251,10 +260,55 @@ void TerminalRenderView::showEmpty() {
     const bool wasEmpty = !owner_.hasSnapshot();
     owner_.reset();
     if (wasEmpty) return;
+    if (renderer_) renderer_->forgetFrames();
     caret_.rest();
     picture_.picture.setLayer(TerminalPicture::Layer::caret, std::nullopt);
     picture_.discard();
     update();
+}
+
+// ---- The GPU
+
+std::expected<void, GpuError> TerminalRenderView::setUseGpu(bool on) {
+    if (on == isUsingGpuRenderer()) return {};
+    if (on) {
+        auto made = ViewRenderer::make(
+            signal_, {.frameFinished = [this] { frameFinished(); }, .deviceLost = [this] { deviceLost(); }});
+        if (!made) return std::unexpected(std::move(made.error()));
+        renderer_ = std::move(*made);
+        caret_.leave();
+    } else {
+        renderer_.reset();
+    }
+    repaintAll();
+    return {};
+}
+
+/// The GPU has the caret's rows and all others on its next frame, whatever was damaged.
+void TerminalRenderView::drawWithGpu() {
+    FrameRenderer& frames = *renderer_->frames();
+    frames.preparedSnapshot = owner_.snapshot();
+    frames.draw(nullptr);
+    frames.preparedSnapshot.reset();
+}
+
+platform::PixelRect TerminalRenderView::takeDrawn() {
+    const FrameViewState state = capture();
+    return renderer_->showNewest(picture_.picture, {.text = {},
+                                                    .view = {state.viewBounds.width, state.viewBounds.height},
+                                                    .scale = geometry_.scale,
+                                                    .ground = state.appearance.effectiveBackgroundColor});
+}
+
+void TerminalRenderView::frameFinished() {
+    if (isVisible() && owner_.hasSnapshot()) picture_.show(takeDrawn(), When::now);
+}
+
+void TerminalRenderView::deviceLost() {
+    auto next = renderer_->replacement();
+    if (!next) logFallBack(next.error());
+    renderer_ = next ? std::move(*next) : nullptr;
+    repaintAll();
 }
 
 // ---- Events
@@ -274,7 +328,12 @@ void TerminalRenderView::paintEvent(QPaintEvent* event) {
     if (geometry_.scale != devicePixelRatioF()) QTimer::singleShot(0, this, [this] { checkScale(); });
     if (picture_.isEmpty()) {
         prepare();
-        paintWhole();
+        if (renderer_ && owner_.hasSnapshot()) {
+            takeDrawn();
+            drawWithGpu();
+        } else {
+            paintWhole();
+        }
     }
     // Until the source has a frame for a larger view, there is ground around the former one.
     QPainter painter(this);
@@ -289,6 +348,7 @@ void TerminalRenderView::resizeEvent(QResizeEvent*) {
     tellGridSize();
     owner_.invalidate();
     frameTick();
+    if (renderer_ && owner_.hasSnapshot() && !picture_.isEmpty()) picture_.show(takeDrawn(), When::soon);
     progress_.update();
 }
 
@@ -299,6 +359,7 @@ void TerminalRenderView::showEvent(QShowEvent*) {
 
 void TerminalRenderView::hideEvent(QHideEvent*) {
     caret_.rest();
+    if (renderer_) renderer_->hidden();
     picture_.discard();
 }
 

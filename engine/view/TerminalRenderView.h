@@ -6,10 +6,12 @@
 #include "engine/view/ViewCaret.h"
 #include "engine/view/ViewGeometry.h"
 #include "engine/view/ViewPicture.h"
+#include "engine/view/ViewRenderer.h"
 
 #include <QWidget>
 
 #include <cstdint>
+#include <expected>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -71,7 +73,7 @@ class TerminalRenderView : public QWidget {
     /// Where it is shown; nothing while it isn't.
     platform::Rect caretFrame() const;
     /// After a key: it is solid for a while.
-    void resetCaretBlink() { caret_.inputCame(); }
+    void resetCaretBlink();
     /// Without the keyboard it is an outline.
     bool terminalHasFocus() const { return look_.cursorHasFocus; }
     void setTerminalHasFocus(bool hasFocus);
@@ -119,6 +121,18 @@ class TerminalRenderView : public QWidget {
     void setGlyphFallbackProvider(std::shared_ptr<const TerminalGlyphFallbackProvider> provider) {
         set(look_.glyphFallbackProvider, std::move(provider));
     }
+
+    // ---- Who draws
+
+    /// Lets the GPU draw the text. When it can't, the painter goes on.
+    std::expected<void, GpuError> setUseGpu(bool on);
+    bool isUsingGpuRenderer() const { return renderer_ != nullptr; }
+    /// None while the painter draws.
+    std::shared_ptr<FrameRenderer> gpuRenderer() const { return renderer_ ? renderer_->frames() : nullptr; }
+    GpuBufferingMode gpuBufferingMode() const { return look_.gpuBufferingMode; }
+    void setGpuBufferingMode(GpuBufferingMode mode) { set(look_.gpuBufferingMode, mode); }
+    GpuTextBlending gpuTextBlending() const { return look_.gpuTextBlending; }
+    void setGpuTextBlending(GpuTextBlending blending) { set(look_.gpuTextBlending, blending); }
 
     // ---- Colours
 
@@ -181,6 +195,10 @@ class TerminalRenderView : public QWidget {
     QRegion paint(const ExternalRenderOwner::Damage& damage);
     void paintWhole();
     void showEmpty();
+    void drawWithGpu();
+    platform::PixelRect takeDrawn();
+    void frameFinished();
+    void deviceLost();
     const BidiRowLayout* layout(std::int64_t row) const;
 
     std::weak_ptr<TerminalExternalFrameSource> source_;
@@ -202,6 +220,7 @@ class TerminalRenderView : public QWidget {
 
     ViewPicture picture_;
     ViewCaret caret_;
+    std::unique_ptr<ViewRenderer> renderer_; ///< while the GPU draws
     RenderViewProgress progress_{*this, picture_};
     const std::shared_ptr<FrameDriverSignal> signal_;
     FrameDriver driver_;

@@ -33,7 +33,7 @@ auto ViewRenderer::make(const std::shared_ptr<FrameDriverSignal>& signal, const 
 }
 
 auto ViewRenderer::replacement() const -> Made {
-    if (!surface_->newest())
+    if (!surface_->newest() && !hasForgotten_)
         return std::unexpected(GpuError{GpuError::Kind::deviceUnavailable});
     return make(signal_, *events_);
 }
@@ -42,6 +42,11 @@ platform::PixelRect ViewRenderer::showNewest(TerminalPicture& picture,
                                              TerminalPicture::DrawnText drawn) const {
     drawn.text = surface_->newest();
     return picture.show(drawn);
+}
+
+void ViewRenderer::forgetFrames() {
+    if (surface_->newest()) hasForgotten_ = true;
+    surface_->forget();
 }
 
 void logFallBack(const GpuError& error) {

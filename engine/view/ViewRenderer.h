@@ -33,6 +33,8 @@ class ViewRenderer {
     const std::shared_ptr<FrameRenderer>& frames() const { return frames_; }
     /// Brings the newest frame into a picture, which may have another size by now.
     platform::PixelRect showNewest(TerminalPicture& picture, TerminalPicture::DrawnText drawn) const;
+    /// What was drawn so far, and what is still under way, is never shown.
+    void forgetFrames();
     void inputCame() { caret_->restart(); }
     void hidden() { caret_->rest(); }
 
@@ -44,6 +46,7 @@ class ViewRenderer {
     const std::shared_ptr<GpuSurface> surface_ = std::make_shared<GpuSurface>();
     const std::shared_ptr<GpuCaretBlink> caret_;
     std::shared_ptr<FrameRenderer> frames_;
+    bool hasForgotten_ = false; ///< frames that it had drawn
 };
 
 /// Tells developers why the painter draws a view that was left to the GPU.

@@ -2,6 +2,9 @@
 
 #include "engine/graphics/KittyRenderModel.h"
 #include "engine/graphics/RasterImages.h"
+#include "engine/view/ViewCalls.h"
+#include "tools/vt/Command.h"
+#include "tools/vt/GpuPicture.h"
 
 #include <QApplication>
 #include <QImage>
@@ -49,20 +52,34 @@ void ExternalHost::prepareApplication(double scale) {
     static int argumentCount = 1;
     static char programName[] = "vt";
     static char* argumentValues[] = {programName, nullptr};
-    static QApplication application(argumentCount, argumentValues);
+    new QApplication(argumentCount, argumentValues); // for good: at exit it would outlive what it needs
 }
 
 ExternalHost::ExternalHost(ViewStage& stage, bool hasFocus)
     : view(stage.view.fonts.normal), stage_(stage), source_(this, [](auto*) {}) {
-    view.setAttribute(Qt::WA_TranslucentBackground); // the ground may be
     view.setTerminalHasFocus(hasFocus);
-    view.setFrameSource(source_);
     exchangeStore();
+    prepare(view);
     follow();
-    view.show();
 }
 
 ExternalHost::~ExternalHost() = default;
+
+void ExternalHost::prepare(TerminalRenderView& shown) {
+    shown.setAttribute(Qt::WA_TranslucentBackground); // the ground may be
+    shown.setFrameSource(source_);
+    followSettings(shown);
+    shown.show();
+}
+
+void ExternalHost::useGpu() {
+    if (const auto used = view.setUseGpu(true); !used) throw CommandFailure(used.error().description());
+    renderer_ = view.gpuRenderer();
+    renderer_->waitForCompletionAfterCommit = true;
+    painted_ = std::make_unique<TerminalRenderView>(view.terminalFont());
+    painted_->setTerminalHasFocus(view.terminalHasFocus());
+    prepare(*painted_);
+}
 
 void ExternalHost::exchangeStore() {
     lines_.clear();
@@ -96,8 +113,11 @@ void ExternalHost::follow() {
         frame_.images = imagesOf(terminal);
         frame_.kitty = kittyGraphicsRenderSnapshot(terminal);
     });
-    followSettings();
-    view.frameTick();
+    for (TerminalRenderView* const shown : {&view, painted_.get()}) {
+        if (!shown) continue;
+        followSettings(*shown);
+        shown->frameTick();
+    }
 }
 
 void ExternalHost::write(const RenderSnapshotRow& row) {
@@ -115,10 +135,10 @@ void ExternalHost::write(const RenderSnapshotRow& row) {
 }
 
 /// Only what is new, because each setting repaints the view.
-void ExternalHost::followSettings() {
+void ExternalHost::followSettings(TerminalRenderView& shown) const {
     const FrameViewState state = stage_.capture();
     const auto take = [&](auto get, auto set, const auto& value) {
-        if ((view.*get)() != value) (view.*set)(value);
+        if ((shown.*get)() != value) (shown.*set)(value);
     };
     using View = TerminalRenderView;
     take(&View::nativeForegroundColor, &View::setNativeForegroundColor,
@@ -137,7 +157,7 @@ void ExternalHost::followSettings() {
     take(&View::bidiHostPolicy, &View::setBidiHostPolicy, state.bidiHostPolicy);
     const QSize size(static_cast<int>(std::ceil(state.viewBounds.width)),
                      static_cast<int>(std::ceil(state.viewBounds.height)));
-    if (view.size() != size) view.resize(size);
+    if (shown.size() != size) shown.resize(size);
 }
 
 void ExternalHost::withCurrentFrame(const Taker& take) {
@@ -147,14 +167,24 @@ void ExternalHost::withCurrentFrame(const Taker& take) {
     });
 }
 
-platform::Bitmap ExternalHost::shown() {
-    view.resetCaretBlink();
-    const double scale = view.devicePixelRatioF();
-    QImage image(static_cast<int>(std::ceil(view.width() * scale)),
-                 static_cast<int>(std::ceil(view.height() * scale)), QImage::Format_ARGB32_Premultiplied);
+QJsonObject ExternalHost::comparison() {
+    const platform::Bitmap drawn = shown();
+    return vt::comparison(*renderer_, &drawn, shownBy(*painted_));
+}
+
+/// With a caret that hasn't blinked away, which a renderer needs another frame for.
+platform::Bitmap ExternalHost::shownBy(TerminalRenderView& shown) const {
+    shown.resetCaretBlink();
+    shown.frameTick();
+    bool hasArrived = false;
+    viewFrameQueue()->async([&] { hasArrived = true; }); // behind the news of that frame
+    while (!hasArrived) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const double scale = shown.devicePixelRatioF();
+    QImage image(static_cast<int>(std::ceil(shown.width() * scale)),
+                 static_cast<int>(std::ceil(shown.height() * scale)), QImage::Format_ARGB32_Premultiplied);
     image.setDevicePixelRatio(scale);
     image.fill(Qt::transparent);
-    view.render(&image);
+    shown.render(&image);
     platform::Bitmap bitmap(static_cast<int>(frame_.columns * stage_.view.cellPixelWidth),
                             static_cast<int>(frame_.rows * stage_.view.cellPixelHeight));
     for (int y = 0; y < std::min(bitmap.height(), image.height()); ++y)

@@ -3,6 +3,7 @@
 #include "engine/view/TerminalRenderView.h"
 #include "tools/vt/ViewStage.h"
 
+#include <QJsonObject>
 #include <memory>
 #include <vector>
 
@@ -25,7 +26,13 @@ class ExternalHost final : public cobaltine::TerminalExternalFrameSource {
     /// Takes over what the last step changed, and shows it.
     void follow();
     /// What the view shows, as large as the grid.
-    platform::Bitmap shown();
+    platform::Bitmap shown() { return shownBy(view); }
+
+    /// Lets the GPU draw the view, and the painter another one beside it. Stops with a message when there is
+    /// no device.
+    void useGpu();
+    /// How far the one is from the other.
+    QJsonObject comparison();
 
     /// Starts over with an empty store.
     void exchangeStore();
@@ -34,7 +41,9 @@ class ExternalHost final : public cobaltine::TerminalExternalFrameSource {
 
   private:
     void withCurrentFrame(const Taker& take) override;
-    void followSettings();
+    void prepare(cobaltine::TerminalRenderView& shown);
+    void followSettings(cobaltine::TerminalRenderView& shown) const;
+    platform::Bitmap shownBy(cobaltine::TerminalRenderView& shown) const;
     void write(const cobaltine::RenderSnapshotRow& row);
 
     ViewStage& stage_;
@@ -42,6 +51,10 @@ class ExternalHost final : public cobaltine::TerminalExternalFrameSource {
     std::unique_ptr<cobaltine::TerminalRowStore> store_;
     std::vector<std::unique_ptr<cobaltine::BufferLine>> lines_; ///< one for each row of the screen
     cobaltine::TerminalExternalFrame frame_;
+
+    // While the GPU draws the view
+    std::shared_ptr<cobaltine::FrameRenderer> renderer_;
+    std::unique_ptr<cobaltine::TerminalRenderView> painted_;
 };
 
 } // namespace vt

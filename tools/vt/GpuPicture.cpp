@@ -25,16 +25,8 @@ int largestDifference(std::uint32_t one, std::uint32_t other) {
 
 } // namespace
 
-GpuPicture::GpuPicture(TerminalRenderOwner& owner) : owner_(owner) {
-    auto renderer = FrameRenderer::make(surface_);
-    if (!renderer) throw CommandFailure(renderer.error().description());
-    renderer_ = std::move(*renderer);
-    renderer_->waitForCompletionAfterCommit = true;
-    owner_.installRenderer(renderer_, TerminalRenderOwner::RendererSurface::layer);
-}
-
-QJsonObject GpuPicture::comparedWith(const platform::Bitmap& painted) {
-    const std::shared_ptr<const platform::Bitmap> drawn = shown();
+QJsonObject comparison(FrameRenderer& renderer, const platform::Bitmap* drawn,
+                       const platform::Bitmap& painted) {
     int differing = 0;
     int largest = 0;
     QJsonValue first;
@@ -47,17 +39,25 @@ QJsonObject GpuPicture::comparedWith(const platform::Bitmap& painted) {
             if (differing++ == 0) first = QJsonArray{x, y};
         }
     }
-    QJsonObject result{{"device", QString::fromStdString(renderer_->device())},
+    QJsonObject result{{"device", QString::fromStdString(renderer.device())},
                        {"differing", differing},
                        {"largest", largest},
                        {"first", first}};
     if (!TerminalProfiling::isRecording()) return result;
-    const GpuCounters counters = renderer_->totalProfileCounters();
+    const GpuCounters counters = renderer.totalProfileCounters();
     QJsonObject counted;
     for (const auto& [name, counter] : GpuCounters::names())
         counted[QString::fromLatin1(name.data(), qsizetype(name.size()))] = qint64(counters.*counter);
     result["counters"] = counted;
     return result;
+}
+
+GpuPicture::GpuPicture(TerminalRenderOwner& owner) : owner_(owner) {
+    auto renderer = FrameRenderer::make(surface_);
+    if (!renderer) throw CommandFailure(renderer.error().description());
+    renderer_ = std::move(*renderer);
+    renderer_->waitForCompletionAfterCommit = true;
+    owner_.installRenderer(renderer_, TerminalRenderOwner::RendererSurface::layer);
 }
 
 } // namespace vt

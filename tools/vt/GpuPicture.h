@@ -9,6 +9,10 @@
 
 namespace vt {
 
+/// How far what a renderer drew last is from what the painter painted.
+QJsonObject comparison(cobaltine::FrameRenderer& renderer, const platform::Bitmap* drawn,
+                       const platform::Bitmap& painted);
+
 /// Lets the GPU draw the frames of a view, and compares them with the painter's.
 class GpuPicture {
   public:
@@ -17,8 +21,9 @@ class GpuPicture {
 
     void draw() { owner_.drawWithRenderer(); }
     std::shared_ptr<const platform::Bitmap> shown() { return surface_->newest(); }
-    /// How far the last frame is from what the painter painted.
-    QJsonObject comparedWith(const platform::Bitmap& painted);
+    QJsonObject comparedWith(const platform::Bitmap& painted) {
+        return comparison(*renderer_, shown().get(), painted);
+    }
 
   private:
     cobaltine::TerminalRenderOwner& owner_;

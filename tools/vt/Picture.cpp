@@ -37,6 +37,12 @@ int write(const platform::Bitmap& shown, const std::string& file) {
     return 1;
 }
 
+/// Prints how the GPU's picture compares with the painter's. Returns the exit status.
+int tell(const QJsonObject& comparison) {
+    std::puts(QJsonDocument(comparison).toJson(QJsonDocument::Compact).constData());
+    return comparison["differing"].toInt() == 0 ? 0 : 1;
+}
+
 /// Performs the steps, and calls `show` before them and after each one, while the view is visible.
 void perform(ViewStage& stage, Arguments steps, const std::function<void()>& show) {
     show();
@@ -77,11 +83,12 @@ int run(Arguments arguments) {
     ViewStage stage(options.terminal(), view);
 #ifdef VT_WINDOW
     if (isExternal) {
-        if (usesGpu) throw BadArguments("--external doesn't draw with the GPU yet");
         ExternalHost::prepareApplication(options.scale);
         ExternalHost host(stage, hasFocus);
+        if (usesGpu) host.useGpu();
         perform(stage, reader.rest(), [&] { host.follow(); });
-        return write(host.shown(), file);
+        const int status = usesGpu ? tell(host.comparison()) : 0;
+        return std::max(write(host.shown(), file), status);
     }
 #endif
     std::optional<GpuPicture> gpu;
@@ -95,9 +102,7 @@ int run(Arguments arguments) {
     picture.compose({0, 0, shown.width(), shown.height()}, shown);
     int status = 0;
     if (gpu) {
-        const QJsonObject result = gpu->comparedWith(shown);
-        std::puts(QJsonDocument(result).toJson(QJsonDocument::Compact).constData());
-        status = result["differing"].toInt() == 0 ? 0 : 1;
+        status = tell(gpu->comparedWith(shown));
         if (const auto drawn = gpu->shown()) shown = *drawn;
     }
     return std::max(write(shown, file), status);
@@ -107,7 +112,7 @@ int run(Arguments arguments) {
 
 const Command pictureCommand{"picture",
                              "FILE.png [--size COLSxROWS] [--font NAME] [--points P] [--scale S] "
-                             "[--unfocused] [--gpu | --external] STEP...",
+                             "[--unfocused] [--gpu] [--external] STEP...",
                              run};
 
 } // namespace vt

@@ -4,7 +4,9 @@
 #include "platform/PixelGrid.h"
 #include "tests/engine/frames/FrameFixture.h"
 
+#include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <optional>
 #include <ostream>
 #include <string>
@@ -67,12 +69,22 @@ struct PaintedTerminal : FramedTerminal {
     std::optional<TerminalPicture::Caret> caret;
 };
 
+/// How far the GPU may round otherwise than the painter, of 255.
+constexpr int gpuTolerance = 2;
+
+inline int largestDifference(std::uint32_t one, std::uint32_t other) {
+    int largest = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        largest = std::max(largest, std::abs(int(one >> shift & 0xFF) - int(other >> shift & 0xFF)));
+    return largest;
+}
+
 /// The first pixel at which two pictures differ, as a text; empty when there is none.
-inline std::string difference(const platform::Bitmap& one, const platform::Bitmap& other) {
+inline std::string difference(const platform::Bitmap& one, const platform::Bitmap& other, int tolerance = 0) {
     if (one.width() != other.width() || one.height() != other.height()) return "their sizes";
     for (int y = 0; y < one.height(); ++y)
         for (int x = 0; x < one.width(); ++x)
-            if (one.row(y)[x] != other.row(y)[x])
+            if (largestDifference(one.row(y)[x], other.row(y)[x]) > tolerance)
                 return "x " + std::to_string(x) + ", y " + std::to_string(y);
     return "";
 }

@@ -3,7 +3,6 @@
 #include "engine/gpu/FrameRenderer.h"
 #include "tests/engine/glyphs/PaintedTerminal.h"
 
-#include <cstdlib>
 #include <memory>
 #include <string>
 
@@ -28,19 +27,7 @@ struct DrawnTerminal : PaintedTerminal {
 
     std::string differenceTo(const Bitmap& painted) {
         const auto drawn = surface->newest();
-        if (!drawn) return "no frame";
-        if (drawn->width() != painted.width() || drawn->height() != painted.height()) return "their sizes";
-        for (int y = 0; y < painted.height(); ++y)
-            for (int x = 0; x < painted.width(); ++x)
-                if (!isClose(painted.row(y)[x], drawn->row(y)[x]))
-                    return "x " + std::to_string(x) + ", y " + std::to_string(y);
-        return "";
-    }
-
-    static bool isClose(std::uint32_t one, std::uint32_t other) {
-        for (int shift = 0; shift < 32; shift += 8)
-            if (std::abs(int(one >> shift & 0xFF) - int(other >> shift & 0xFF)) > 2) return false;
-        return true;
+        return drawn ? difference(painted, *drawn, gpuTolerance) : "no frame";
     }
 
     std::shared_ptr<GpuSurface> surface = std::make_shared<GpuSurface>();

@@ -160,6 +160,84 @@ TEST(TerminalRenderView, ShowsProgressForAWhile) {
     EXPECT_EQ(view.picture(), before);
 }
 
+/// A view that the GPU draws, and another one of the same source.
+struct TwoViews {
+    View drawn;
+    View painted;
+
+    TwoViews() {
+        painted.setFrameSource(drawn.source);
+        write("a█");
+        EXPECT_TRUE(drawn.setUseGpu(true));
+    }
+    void write(std::string_view text) {
+        drawn.source->store.setCell(*drawn.source->lines[1], 0, {.text = text.substr(0, 1)});
+        drawn.source->store.setCell(*drawn.source->lines[1], 1, {.text = text.substr(1)});
+        drawn.requestRedraw();
+        painted.frameTick(); // so they look alike only when the GPU's frame has come
+    }
+    bool lookAlikeSoon() {
+        return runUntil([this] { return drawn.picture() == painted.picture(); });
+    }
+};
+
+TEST(TerminalRenderView, LetsTheGpuDrawWhatThePainterPaints) {
+    TwoViews views;
+    EXPECT_TRUE(views.lookAlikeSoon());
+    views.write("b▒");
+    EXPECT_TRUE(views.lookAlikeSoon());
+    for (View* const view : {&views.drawn, &views.painted}) {
+        view->setNativeBackgroundColor({.red = 1});
+        view->resize(260, 120);
+    }
+    EXPECT_TRUE(views.lookAlikeSoon());
+    for (View* const view : {&views.drawn, &views.painted}) view->hide();
+    views.write("c█");
+    for (View* const view : {&views.drawn, &views.painted}) view->show();
+    EXPECT_TRUE(views.lookAlikeSoon());
+    ASSERT_TRUE(views.drawn.setUseGpu(false));
+    views.write("d▒");
+    EXPECT_TRUE(views.lookAlikeSoon());
+}
+
+TEST(TerminalRenderView, ShowsNoLateFrameWhenItsSourceIsGone) {
+    TwoViews views;
+    ASSERT_TRUE(views.lookAlikeSoon());
+    const QImage text = views.drawn.picture();
+    views.drawn.gpuRenderer()->waitForCompletionAfterCommit = true;
+    views.drawn.frameTick(); // the news that it is finished is on its way
+    views.drawn.setFrameSource(nullptr);
+    views.painted.setFrameSource(nullptr);
+    views.drawn.frameTick();
+    views.painted.frameTick();
+    const QImage empty = views.painted.picture();
+    ASSERT_NE(empty, text);
+    for (int turn = 0; turn < 20; ++turn) {
+        EXPECT_EQ(views.drawn.picture(), empty);
+        QCoreApplication::processEvents();
+    }
+    for (View* const view : {&views.drawn, &views.painted}) view->setFrameSource(views.drawn.source);
+    EXPECT_EQ(views.drawn.picture(), empty);
+    EXPECT_TRUE(runUntil([&] { return views.drawn.picture() == text; }));
+}
+
+TEST(TerminalRenderView, GoesOnWhenTheGpuIsLost) {
+    TwoViews views;
+    ASSERT_TRUE(views.lookAlikeSoon());
+    const std::shared_ptr<FrameRenderer> lost = views.drawn.gpuRenderer();
+    lost->loseDevice();
+    views.write("b▒");
+    EXPECT_TRUE(runUntil([&] { return views.drawn.gpuRenderer() != lost; }));
+    EXPECT_TRUE(views.drawn.isUsingGpuRenderer());
+    EXPECT_TRUE(views.lookAlikeSoon());
+
+    views.drawn.setUseGpu(false);
+    ASSERT_TRUE(views.drawn.setUseGpu(true));
+    views.drawn.gpuRenderer()->loseDevice(); // before it drew anything
+    EXPECT_TRUE(runUntil([&] { return !views.drawn.isUsingGpuRenderer(); }));
+    EXPECT_TRUE(views.lookAlikeSoon());
+}
+
 } // namespace
 
 } // namespace cobaltine

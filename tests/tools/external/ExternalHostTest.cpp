@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <random>
 #include <string>
 
@@ -49,7 +50,9 @@ std::string anyStep(std::mt19937& random) {
     }
 }
 
-TEST(ExternalHost, ShowsTheSamePixelsAsTheTerminalsOwnView) {
+class ExternalHost : public testing::TestWithParam<std::optional<GpuBufferingMode>> {};
+
+TEST_P(ExternalHost, ShowsTheSamePixelsAsTheTerminalsOwnView) {
     vt::ExternalHost::prepareApplication(scale);
     for (unsigned seed = 1; seed <= 3; ++seed) {
         std::mt19937 random(seed);
@@ -57,6 +60,10 @@ TEST(ExternalHost, ShowsTheSamePixelsAsTheTerminalsOwnView) {
         options.scale = scale;
         vt::ViewStage stage(options.terminal(), options.view());
         vt::ExternalHost host(stage, true);
+        if (GetParam()) {
+            host.useGpu();
+            host.view.setGpuBufferingMode(*GetParam());
+        }
         std::string steps;
         for (int step = 0; step < 150; ++step) {
             const std::string change = anyStep(random);
@@ -69,12 +76,16 @@ TEST(ExternalHost, ShowsTheSamePixelsAsTheTerminalsOwnView) {
             if (random() % 20 == 0) host.exchangeStore();
             host.follow();
             if (random() % 3 != 0 || isTextCutOff(stage)) continue;
-            ASSERT_EQ(difference(host.shown(), painted(stage)), "")
+            ASSERT_EQ(difference(host.shown(), painted(stage), GetParam() ? gpuTolerance : 0), "")
                 << "seed " << seed << ", step " << step << "\n"
                 << testing::PrintToString(steps);
         }
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(Renderers, ExternalHost,
+                         testing::Values(std::nullopt, GpuBufferingMode::perRowPersistent,
+                                         GpuBufferingMode::perFrameAggregated));
 
 } // namespace
 
