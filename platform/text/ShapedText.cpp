@@ -18,6 +18,7 @@ class Shaper {
     ShapedText shape(std::u16string_view text, const Font& font) {
         text_ = text;
         pen_ = 0;
+        letter_ = {};
         ShapedText shaped;
         const std::vector<TextItem> items = itemized(text, font);
         for (const TextItem& item : items) {
@@ -102,16 +103,57 @@ class Shaper {
                 isLed = false;
                 clusterStart = glyphs.size();
             }
-            glyphs.push_back({static_cast<GlyphId>(shaped[i].codepoint),
-                              item.begin + shaped[i].cluster,
-                              {pen_ + positions[i].x_offset * scale, positions[i].y_offset * scale}});
-            if (!isLed && positions[i].x_advance > 0) {
+            ShapedGlyph& glyph = glyphs.emplace_back(
+                ShapedGlyph{.glyph = static_cast<GlyphId>(shaped[i].codepoint),
+                            .offset = item.begin + shaped[i].cluster,
+                            .position = {pen_ + positions[i].x_offset * scale, positions[i].y_offset * scale},
+                            .advance = positions[i].x_advance * scale});
+            if (const char16_t accent = letter_.width > 0 ? accentOf(item, shaped, i) : 0) {
+                if (positions[i].x_offset == 0) standOverLetter(accent, item.font, glyph);
+                glyph.advance = 0;
+            }
+            if (glyph.advance > 0) letter_ = {pen_, glyph.advance};
+            pen_ += glyph.advance;
+            if (!isLed && glyph.advance > 0) {
                 isLed = true;
                 std::rotate(glyphs.begin() + static_cast<std::ptrdiff_t>(clusterStart), glyphs.end() - 1,
                             glyphs.end());
             }
-            pen_ += positions[i].x_advance * scale;
         }
+    }
+
+    /// Some fonts draw marks like letters, and attach them to a few only: they would stand over the next
+    /// letter.
+    void standOverLetter(char16_t accent, const Font& font, ShapedGlyph& glyph) const {
+        const Rect ink = font.inkBox(glyph.glyph);
+        const double inkMiddle = ink.x + ink.width / 2;
+        if (inkMiddle < 0) return;
+        const bool joinsLetters = accent >= 0x35C && accent <= 0x362;
+        const double place = letter_.start + (joinsLetters ? letter_.width : letter_.width / 2);
+        const double width = font.advance(glyph.glyph);
+        glyph.position.x = place - (width > 0 ? width / 2 : inkMiddle);
+    }
+
+    /// Which of its cluster's marks a glyph is; 0 for a letter, and for vowel signs: they may have a width of
+    /// their own.
+    char16_t accentOf(const TextItem& item, std::span<const hb_glyph_info_t> shaped,
+                      std::size_t index) const {
+        const std::uint32_t begin = shaped[index].cluster;
+        std::uint32_t end = item.end - item.begin;
+        for (std::size_t next = index + 1; next < shaped.size() && end > shaped[next].cluster; ++next)
+            if (shaped[next].cluster != begin) end = shaped[next].cluster;
+        for (const char16_t character : text_.substr(item.begin + begin, end - begin))
+            if (isAccent(character) && item.font.glyph(character) == shaped[index].codepoint)
+                return character;
+        return 0;
+    }
+
+    static bool isAccent(char16_t character) {
+        if (character < 0x300) return false;
+        const int type = u_charType(character);
+        const hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), character);
+        return (type == U_NON_SPACING_MARK || type == U_ENCLOSING_MARK) &&
+               (script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_CYRILLIC);
     }
 
     std::span<const hb_glyph_info_t> infos() const {
@@ -124,6 +166,10 @@ class Shaper {
     hb_language_t language_ = hb_language_get_default();
     std::u16string_view text_;
     double pen_ = 0;
+    struct {
+        double start = 0;
+        double width = 0;
+    } letter_; ///< the last one
 };
 
 struct Piece {

@@ -12,6 +12,7 @@ struct ShapedGlyph {
     GlyphId glyph;
     std::uint32_t offset; ///< of the text it stands for, in UTF-16 units; equal within a cluster
     Point position;       ///< of its origin, from the start of the text
+    double advance = 0;   ///< of the pen behind it; none for a mark
 
     bool operator==(const ShapedGlyph&) const = default;
 };

@@ -65,6 +65,21 @@ TEST(Shape, KeepsMarksWithTheirLetter) {
     EXPECT_DOUBLE_EQ(glyphs[4].position.x, 2 * cell);
 }
 
+TEST(Shape, PutsMarksThatTheFontDoesNotAttachOverTheirLetter) {
+    const double cell = mono.advance(*mono.glyph(U'a'));
+    for (const std::u16string_view text : {u"Z\u0337a", u"\u00E9\u0302a", u"b\u20E3a", u"\u0416\u0489a"}) {
+        const platform::ShapedRun& run = shape(text, mono)->runs[0];
+        ASSERT_GE(run.glyphs.size(), 2u);
+        const ShapedGlyph& mark = run.glyphs[1];
+        const platform::Rect ink = run.font.inkBox(mark.glyph);
+        EXPECT_NEAR(mark.position.x + ink.x + ink.width / 2, cell / 2, 1) << mark.offset;
+        EXPECT_EQ(mark.advance, 0);
+    }
+    const auto joined = shape(u"o\u0361o", mono)->runs[0];
+    const platform::Rect ink = joined.font.inkBox(joined.glyphs[1].glyph);
+    EXPECT_NEAR(joined.glyphs[1].position.x + ink.x + ink.width / 2, cell, 1) << "over both letters";
+}
+
 TEST(Shape, LeavesRightToLeftLettersInTheirOrderAndAlone) {
     const Font sans = *Font::named("DejaVu Sans", 12);
     for (const std::u16string_view word : {u"שלום", u"سلام"}) {
