@@ -22,6 +22,16 @@ platform::Rect fittedBox(const platform::Rect& ink, const TerminalGlyphPlacement
 
 } // namespace
 
+void GlyphExtent::append(const GlyphExtent& other, double x) {
+    advance += other.advance;
+    if (other.ink.isEmpty()) return;
+    const platform::Rect own = ink.isEmpty() ? other.ink : ink;
+    ink.x = std::min(own.x, x + other.ink.x);
+    ink.y = std::min(own.y, other.ink.y);
+    ink.width = std::max(own.maxX(), x + other.ink.maxX()) - ink.x;
+    ink.height = std::max(own.maxY(), other.ink.maxY()) - ink.y;
+}
+
 GlyphSlots::GlyphSlots(const FrameFontSet& fonts, platform::Size cell)
     : cell_(cell), ascent_(fonts.normal.metrics().ascent) {
     const platform::FontMetrics& metrics = fonts.normal.metrics();
@@ -30,12 +40,10 @@ GlyphSlots::GlyphSlots(const FrameFontSet& fonts, platform::Size cell)
     baseline_ = std::ceil(metrics.descent + metrics.leading) + std::floor(gap / 2);
 }
 
-GlyphSlotFit GlyphSlots::wideGlyphFit(const platform::Font& font, platform::GlyphId glyph,
-                                      int columnWidth) const {
-    const double advance = font.advance(glyph);
+GlyphSlotFit GlyphSlots::wideGlyphFit(const GlyphExtent& glyphs, int columnWidth) const {
+    const auto& [advance, ink] = glyphs;
     if (columnWidth < 2 || !(advance > 0)) return {};
     const double slot = cell_.width * columnWidth;
-    const platform::Rect ink = font.inkBox(glyph);
     const double shrink = ink.isEmpty() ? 1 : std::min({cell_.height / ink.height, slot / ink.width, 1.0});
     if (shrink == 1) return {.dx = (slot - advance) / 2};
     const double scale = std::max(shrink, smallestScale);
@@ -45,10 +53,9 @@ GlyphSlotFit GlyphSlots::wideGlyphFit(const platform::Font& font, platform::Glyp
             .scaleY = scale};
 }
 
-GlyphSlotFit GlyphSlots::fallbackGlyphFit(const platform::Font& font, platform::GlyphId glyph) const {
-    const double advance = font.advance(glyph);
-    if (!(advance > cell_.width)) return {};
-    return {.scaleX = cell_.width / advance, .scaleY = cell_.width / advance};
+GlyphSlotFit GlyphSlots::fallbackGlyphFit(const GlyphExtent& glyphs) const {
+    if (!(glyphs.advance > cell_.width)) return {};
+    return {.scaleX = cell_.width / glyphs.advance, .scaleY = cell_.width / glyphs.advance};
 }
 
 GlyphSlotFit GlyphSlots::policyGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth,

@@ -16,6 +16,17 @@ struct GlyphSlotFit {
     bool operator==(const GlyphSlotFit&) const = default;
 };
 
+/// What stands in the cells of a character: a glyph, or a letter with signs beside it.
+struct GlyphExtent {
+    double advance = 0;
+    platform::Rect ink = {};
+
+    static GlyphExtent of(const platform::Font& font, platform::GlyphId glyph) {
+        return {font.advance(glyph), font.inkBox(glyph)};
+    }
+    void append(const GlyphExtent& other, double x);
+};
+
 /// Fits glyphs into the cells of a view. Letters of the view's own fonts need none: they gave the cell its
 /// size.
 class GlyphSlots {
@@ -26,9 +37,9 @@ class GlyphSlots {
     double baselineOffset() const { return baseline_; }
 
     /// The advance in the middle of the cells, and smaller where the glyph would leave them.
-    GlyphSlotFit wideGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth) const;
+    GlyphSlotFit wideGlyphFit(const GlyphExtent& glyphs, int columnWidth) const;
     /// No wider than one cell.
-    GlyphSlotFit fallbackGlyphFit(const platform::Font& font, platform::GlyphId glyph) const;
+    GlyphSlotFit fallbackGlyphFit(const GlyphExtent& glyphs) const;
     GlyphSlotFit policyGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth,
                                 const TerminalGlyphPlacementPolicy& policy) const;
 

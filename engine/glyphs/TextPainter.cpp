@@ -148,28 +148,30 @@ void TextPainter::draw(const ColorGlyphs& glyphs, PixelTarget& painter) {
     painter.setClip(clip);
 }
 
-/// The first glyph of a cell starts at the cell's left edge and is fitted into it; the others, which are its
-/// marks, keep their distance from it.
+/// The first glyph of a cell starts at the cell's left edge; the others, which are its marks and signs, keep
+/// their distance from it. All are fitted into the cell together.
 template <typename Place>
 void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) {
     const double scaleX = cell_.scale * pen.row.stretch.x;
     const double scaleY = cell_.scale * pen.row.stretch.y;
     const auto shaped = platform::shape(piece.text, pen.segment.look.font);
+    std::int32_t column = -1;
+    double start = 0;
+    GlyphSlotFit fit;
     for (const platform::ShapedRun& run : shaped->runs) {
-        const auto columnOf = [&](std::size_t glyph) { return piece.columns[run.glyphs[glyph].offset]; };
+        const std::span glyphs(run.glyphs);
+        const auto columnOf = [&](std::size_t glyph) { return piece.columns[glyphs[glyph].offset]; };
         const std::int64_t runEnd = run.end < piece.columns.size() ? piece.columns[run.end] : piece.endColumn;
-        double start = 0;
-        GlyphSlotFit fit;
-        for (std::size_t i = 0; i < run.glyphs.size(); ++i) {
-            const auto& [glyph, offset, position] = run.glyphs[i];
-            const std::int32_t column = columnOf(i);
-            if (i == 0 || columnOf(i - 1) != column) {
+        for (std::size_t i = 0; i < glyphs.size(); ++i) {
+            if (columnOf(i) != column) {
+                column = columnOf(i);
+                start = glyphs[i].position.x;
                 std::size_t next = i + 1;
-                while (next < run.glyphs.size() && columnOf(next) == column) ++next;
-                const std::int64_t nextColumn = next < run.glyphs.size() ? columnOf(next) : runEnd;
-                start = position.x;
-                fit = fitOf(run.font, glyph, column, nextColumn, pen);
+                while (next < glyphs.size() && columnOf(next) == column) ++next;
+                const std::int64_t nextColumn = next < glyphs.size() ? columnOf(next) : runEnd;
+                fit = fitOf(run.font, glyphs.subspan(i, next - i), nextColumn - column, pen);
             }
+            const auto& [glyph, offset, position, advance] = glyphs[i];
             Picture picture =
                 rasterise(run.font, glyph, {.x = scaleX * fit.scaleX, .y = scaleY * fit.scaleY});
             if (!picture) {
@@ -185,14 +187,18 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) {
     }
 }
 
-GlyphSlotFit TextPainter::fitOf(const platform::Font& font, platform::GlyphId glyph, std::int64_t column,
-                                std::int64_t nextColumn, const Pen& pen) const {
+/// Of the glyphs of one cell, and how many columns lie between it and what follows.
+GlyphSlotFit TextPainter::fitOf(const platform::Font& font, std::span<const platform::ShapedGlyph> glyphs,
+                                std::int64_t columns, const Pen& pen) const {
     const int width = pen.segment.columnWidth;
-    if (pen.policy) return slots_->policyGlyphFit(font, glyph, width, *pen.policy);
-    if (width > 1) return slots_->wideGlyphFit(font, glyph, width);
+    if (pen.policy) return slots_->policyGlyphFit(font, glyphs[0].glyph, width, *pen.policy);
     // A ligature fills the cells of its letters.
-    const bool isOneCell = nextColumn == column + 1;
-    return isOneCell && !containsFont(fonts_, font) ? slots_->fallbackGlyphFit(font, glyph) : GlyphSlotFit{};
+    if (width == 1 && (columns != 1 || containsFont(fonts_, font))) return {};
+    GlyphExtent extent = GlyphExtent::of(font, glyphs[0].glyph);
+    for (const platform::ShapedGlyph& glyph : glyphs.subspan(1))
+        if (glyph.advance > 0)
+            extent.append(GlyphExtent::of(font, glyph.glyph), glyph.position.x - glyphs[0].position.x);
+    return width > 1 ? slots_->wideGlyphFit(extent, width) : slots_->fallbackGlyphFit(extent);
 }
 
 TextPainter::LetterTable& TextPainter::lettersOf(const platform::Font& font, Stretch stretch) {

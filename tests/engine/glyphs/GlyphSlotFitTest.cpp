@@ -30,12 +30,13 @@ TEST(GlyphSlots, CentresWideGlyphsAndShrinksThoseThatLeaveTheirCells) {
     const FrameFontSet fonts{.normal = monospaced()};
     const GlyphSlots slots(fonts, {8, 16});
     const Font normal = fonts.normal;
-    const GlyphSlotFit small = slots.wideGlyphFit(normal, letter(normal, U'a'), 2);
+    const GlyphSlotFit small = slots.wideGlyphFit(GlyphExtent::of(normal, letter(normal, U'a')), 2);
     EXPECT_EQ(small, (GlyphSlotFit{.dx = (16 - normal.advance(letter(normal, U'a'))) / 2}));
 
     const Font large = normal.withSize(40);
     const platform::GlyphId glyph = letter(large, U'W');
-    const platform::Rect ink = fittedInk(slots, large, glyph, slots.wideGlyphFit(large, glyph, 2));
+    const platform::Rect ink =
+        fittedInk(slots, large, glyph, slots.wideGlyphFit(GlyphExtent::of(large, glyph), 2));
     EXPECT_GE(ink.x, 0);
     EXPECT_LE(ink.maxX(), 16.001);
     EXPECT_NEAR(ink.y, 16 - ink.maxY(), 0.001);
@@ -45,9 +46,9 @@ TEST(GlyphSlots, ShrinksAGlyphOfAnotherFontToOneCell) {
     const FrameFontSet fonts{.normal = monospaced()};
     const GlyphSlots slots(fonts, {8, 16});
     const Font other = Font::named("DejaVu Sans", 13).value();
-    const GlyphSlotFit wide = slots.fallbackGlyphFit(other, letter(other, U'W'));
+    const GlyphSlotFit wide = slots.fallbackGlyphFit(GlyphExtent::of(other, letter(other, U'W')));
     EXPECT_DOUBLE_EQ(wide.scaleX * other.advance(letter(other, U'W')), 8);
-    EXPECT_EQ(slots.fallbackGlyphFit(other, letter(other, U'i')), GlyphSlotFit{});
+    EXPECT_EQ(slots.fallbackGlyphFit(GlyphExtent::of(other, letter(other, U'i'))), GlyphSlotFit{});
 }
 
 struct PolicyCase {

@@ -55,6 +55,18 @@ TEST(TerminalPicture, ShowsAccentsAboveTheirCellsAndTakesThemAway) {
     EXPECT_EQ(Extent(window.shown("\x1b[2;1H ")).top, -1);
 }
 
+TEST(TerminalPicture, KeepsLettersWithSignsBesideThemInTheirCells) {
+    for (const char* const letter : {"യാ", "বা", "स्ते", "ण"}) {
+        PaintedTerminal window({.cols = 6, .rows = 1}, 2);
+        const Bitmap shown = window.shown(std::string(letter) + "\x1b[1;1H");
+        window.caret.emplace(TerminalPicture::Caret{.style = CursorStyle::steadyUnderline});
+        window.paint();
+        const int cells = window.picture.setLayer(TerminalPicture::Layer::caret, std::nullopt).width;
+        const Extent beyond(cutOut(shown, {cells + 1, 0, shown.width() - cells - 1, shown.height()}));
+        EXPECT_EQ(beyond.top, -1) << letter;
+    }
+}
+
 TEST(TerminalPicture, LetsNoPileOfMarksReachFurtherThanHalfARow) {
     std::string pile = "a";
     for (int i = 0; i < 15; ++i) pile += "\u0301";
