@@ -1,5 +1,7 @@
 #include "engine/glyphs/GlyphSlotFit.h"
 
+#include "platform/PixelGrid.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -32,12 +34,14 @@ void GlyphExtent::append(const GlyphExtent& other, double x) {
     ink.height = std::max(own.maxY(), other.ink.maxY()) - ink.y;
 }
 
-GlyphSlots::GlyphSlots(const FrameFontSet& fonts, platform::Size cell)
+GlyphSlots::GlyphSlots(const FrameFontSet& fonts, platform::Size cell, double scale)
     : cell_(cell), ascent_(fonts.normal.metrics().ascent) {
     const platform::FontMetrics& metrics = fonts.normal.metrics();
+    const double below = metrics.descent + metrics.leading;
+    const auto pixels = [&](double points) { return platform::pixelAbove(points * scale); };
     const double gap =
-        std::max(0.0, cell.height - std::ceil(metrics.ascent + metrics.descent + metrics.leading));
-    baseline_ = std::ceil(metrics.descent + metrics.leading) + std::floor(gap / 2);
+        std::max(0.0, platform::nearestPixel(cell.height * scale) - pixels(metrics.ascent + below));
+    baseline_ = (pixels(below) + std::floor(gap / 2)) / scale;
 }
 
 GlyphSlotFit GlyphSlots::wideGlyphFit(const GlyphExtent& glyphs, int columnWidth) const {

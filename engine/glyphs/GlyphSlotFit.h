@@ -31,9 +31,11 @@ struct GlyphExtent {
 /// size.
 class GlyphSlots {
   public:
-    GlyphSlots(const FrameFontSet& fonts, platform::Size cell);
+    /// `scale` is how many device pixels a point has.
+    GlyphSlots(const FrameFontSet& fonts, platform::Size cell, double scale);
 
-    /// From a row's lower edge up to the line on which letters stand.
+    /// From a row's lower edge up to the line on which letters stand, in whole device pixels. What they need
+    /// below it isn't rounded to points: above, each pixel counts for accents.
     double baselineOffset() const { return baseline_; }
 
     /// The advance in the middle of the cells, and smaller where the glyph would leave them.

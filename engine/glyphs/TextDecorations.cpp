@@ -25,7 +25,7 @@ void fillPattern(const PixelRect& line, int origin, int length, PixelTarget& pai
 
 struct WaveForm {
     int period;
-    int amplitude;
+    double amplitude;
     int thickness;
 };
 
@@ -36,7 +36,7 @@ GlyphPicture drawnWave(const WaveForm& form) {
     const double circle = 2 * std::numbers::pi / form.period;
     GlyphPicture picture;
     picture.width = (length / form.period + 1) * form.period;
-    picture.height = 2 * form.amplitude + form.thickness;
+    picture.height = int(std::ceil(2 * form.amplitude)) + form.thickness;
     picture.stride = (picture.width + 3) & ~3;
     picture.pixels.resize(std::size_t(picture.stride) * std::size_t(picture.height));
     for (int x = 0; x < picture.width; ++x) {
@@ -64,7 +64,7 @@ void TextDecorations::prepare(const SnapshotRenderContext& context) {
     const auto before = form();
     cell_ = CellPixels(context);
     metrics_ = context.fonts.normal.metrics();
-    baseline_ = GlyphSlots(context.fonts, context.cellDimension).baselineOffset();
+    baseline_ = GlyphSlots(context.fonts, context.cellDimension, cell_.scale).baselineOffset();
     thickness_ = cell_.pixels(metrics_.underlineThickness);
     unit_ = std::max(thickness_, cell_.pixels(1));
     if (form() != before) waves_.clear();
@@ -128,8 +128,9 @@ const GlyphPicture& TextDecorations::wave(Stretch stretch) {
         if (wave.stretch == stretch) return wave.picture;
     constexpr int shortestPeriod = 6; // in pixels; a shorter wave is a blurred bar
     const int period = std::max({4 * thickness_, cell_.pixels(4), shortestPeriod});
+    const double amplitude = std::max(double(thickness_), std::min(cell_.scale, double(cell_.pixels(1))));
     waves_.push_back({stretch, drawnWave({.period = period * stretch.x,
-                                          .amplitude = unit_ * stretch.y,
+                                          .amplitude = amplitude * stretch.y,
                                           .thickness = thickness_ * stretch.y})});
     return waves_.back().picture;
 }

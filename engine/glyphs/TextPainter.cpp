@@ -34,7 +34,7 @@ void TextPainter::prepare(const SnapshotRenderContext& context) {
     if (slots_ && cell == cell_ && context.fonts == fonts_) return;
     cell_ = cell;
     fonts_ = context.fonts;
-    slots_.emplace(fonts_, context.cellDimension);
+    slots_.emplace(fonts_, context.cellDimension, cell_.scale);
     letters_.clear();
     wideCharacters_.clear();
     wideBytes_ = 0;

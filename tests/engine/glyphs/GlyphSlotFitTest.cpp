@@ -28,7 +28,7 @@ platform::Rect fittedInk(const GlyphSlots& slots, const Font& font, platform::Gl
 
 TEST(GlyphSlots, CentresWideGlyphsAndShrinksThoseThatLeaveTheirCells) {
     const FrameFontSet fonts{.normal = monospaced()};
-    const GlyphSlots slots(fonts, {8, 16});
+    const GlyphSlots slots(fonts, {8, 16}, 1);
     const Font normal = fonts.normal;
     const GlyphSlotFit small = slots.wideGlyphFit(GlyphExtent::of(normal, letter(normal, U'a')), 2);
     EXPECT_EQ(small, (GlyphSlotFit{.dx = (16 - normal.advance(letter(normal, U'a'))) / 2}));
@@ -44,7 +44,7 @@ TEST(GlyphSlots, CentresWideGlyphsAndShrinksThoseThatLeaveTheirCells) {
 
 TEST(GlyphSlots, ShrinksAGlyphOfAnotherFontToOneCell) {
     const FrameFontSet fonts{.normal = monospaced()};
-    const GlyphSlots slots(fonts, {8, 16});
+    const GlyphSlots slots(fonts, {8, 16}, 1);
     const Font other = Font::named("DejaVu Sans", 13).value();
     const GlyphSlotFit wide = slots.fallbackGlyphFit(GlyphExtent::of(other, letter(other, U'W')));
     EXPECT_DOUBLE_EQ(wide.scaleX * other.advance(letter(other, U'W')), 8);
@@ -62,7 +62,7 @@ struct PolicyCase {
 TEST(GlyphSlots, FollowsTheHostsPolicy) {
     using enum Policy::Placement;
     const FrameFontSet fonts{.normal = monospaced()};
-    const GlyphSlots slots(fonts, {8, 16});
+    const GlyphSlots slots(fonts, {8, 16}, 1);
     const Font font = fonts.normal.withSize(100);
     const platform::GlyphId glyph = letter(font, U'W');
     const PolicyCase cases[] = {
@@ -86,7 +86,7 @@ TEST(GlyphSlots, FollowsTheHostsPolicy) {
 
 TEST(GlyphSlots, GivesTheGlyphsOfAGroupOneSize) {
     const FrameFontSet fonts{.normal = monospaced()};
-    const GlyphSlots slots(fonts, {8, 16});
+    const GlyphSlots slots(fonts, {8, 16}, 1);
     const Font font = fonts.normal.withSize(100);
     const Policy whole{.placement = Policy::Placement::grouped};
     const Policy half{.placement = Policy::Placement::grouped, .relativeBounds = {{0, 0, 0.5, 0.5}}};

@@ -55,6 +55,16 @@ TEST(TerminalPicture, ShowsAccentsAboveTheirCellsAndTakesThemAway) {
     EXPECT_EQ(Extent(window.shown("\x1b[2;1H ")).top, -1);
 }
 
+TEST(TerminalPicture, ShowsWholeAccentsInTheFirstRow) {
+    for (const double scale : pictureScales) {
+        PaintedTerminal window({.cols = 4, .rows = 2}, scale);
+        const Bitmap shown = window.shown("ЁЙÉÅ\r\nЁЙÉÅ");
+        const platform::PixelRect row{0, 0, shown.width(), window.cellHeight()};
+        EXPECT_EQ(difference(cutOut(shown, row), cutOut(shown, {0, row.height, row.width, row.height})), "")
+            << scale;
+    }
+}
+
 TEST(TerminalPicture, KeepsLettersWithSignsBesideThemInTheirCells) {
     for (const char* const letter : {"യാ", "বা", "स्ते", "ण"}) {
         PaintedTerminal window({.cols = 6, .rows = 1}, 2);
