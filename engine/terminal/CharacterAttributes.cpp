@@ -141,16 +141,30 @@ bool isPaletteForeground(const CsiParameters& parameters) {
            !parameters.hasSubparameter(0);
 }
 
+/// "0" alone, or nothing: it stands behind each coloured word.
+bool isReset(const CsiParameters& parameters) {
+    return parameters.size() == 1 && parameters[0] == 0;
+}
+
+/// Apart, so that the changes above need no stack frame.
+[[gnu::noinline]] void changeAttribute(Terminal& terminal, const CsiParameters& parameters) {
+    AttributeChange(terminal, parameters).apply();
+    terminal.applyPenAttribute();
+}
+
 } // namespace
 
 void cmdCsiM(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
     if (!collect.empty()) return;
+    Pen& pen = terminal.pen;
     if (isPaletteForeground(parameters)) {
-        terminal.pen.attribute.fg = paletteColor(parameters[2]);
-    } else {
-        AttributeChange(terminal, parameters).apply();
+        pen.attribute.fg = paletteColor(parameters[2]);
+        return terminal.applyPenAttribute();
     }
-    terminal.applyPenAttribute();
+    if (!isReset(parameters)) return changeAttribute(terminal, parameters);
+    pen.attribute = {};
+    pen.styleID = 0;
+    if (pen.eraseAttribute.bg != AttributeColor{}) terminal.applyPenAttribute();
 }
 
 void Terminal::setCurrentAttribute(const Attribute& attribute) {
