@@ -32,12 +32,8 @@ TerminalOptions smallOptions() {
 class Viewer : public TerminalDelegate {
   public:
     Viewer(Bytes input, std::size_t feedLength) : input_(input), feedLength_(feedLength) {
-        terminal_->hostCurrentDirectory = "/";
         terminal_->synchronizedOutput.timeoutSeconds = 1000;
     }
-
-    /// A full reset forgets the rest of its feed, so that feeds matter after it.
-    bool sawReset() const { return sawReset_; }
 
     void watch() {
         selection_.select(0);
@@ -97,7 +93,6 @@ class Viewer : public TerminalDelegate {
         insertBitmap(source, {width, height, std::move(bytes)}, {.cell = {2, 4}});
     }
     void send(Terminal&, Bytes data) override { replies_.append(data.begin(), data.end()); }
-    void hostCurrentDirectoryUpdated(Terminal&) override { sawReset_ = true; }
 
     void check(const Buffer& buffer) const {
         const std::int64_t count = buffer.lines().count();
@@ -112,17 +107,14 @@ class Viewer : public TerminalDelegate {
         for (std::int64_t row = 0; row < count; ++row) {
             const BufferLine& line = buffer.lines()[row];
             CHECK(row < buffer.yBase() || line.count() >= buffer.cols());
-            for (std::int64_t column = 0; column < line.count() && !cutsCharacters_; ++column)
+            for (std::int64_t column = 0; column < line.count(); ++column)
                 CHECK(line[column].isSpacerTail() == (column > 0 && line[column - 1].isWide()));
         }
     }
 
     const Bytes input_;
     const std::size_t feedLength_;
-    /// Operations on rectangles may leave half of a wide character; all of them have a "$".
-    const bool cutsCharacters_ = std::ranges::find(input_, '$') != input_.end();
     std::string replies_;
-    bool sawReset_ = false;
     std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(this, smallOptions());
     std::unique_lock<TerminalLock> lock_{terminal_->terminalLock};
     SelectionService selection_{*terminal_};
@@ -137,6 +129,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     whole.watch();
     Viewer cut(input, 1 + data[0] % 16);
     cut.watch();
-    CHECK(whole.sawReset() || cut.sawReset() || whole.picture() == cut.picture());
+    CHECK(whole.picture() == cut.picture());
     return 0;
 }
