@@ -283,7 +283,9 @@ void SnapshotUpdate::reviseRows() {
         if (changes_[i].isCopied) row.hasBlinkingText = blinks(row.line, snapshot_->cols);
         if (changes_[i].isChanged || appearanceChanged_ || (textBlinkChanged_ && row.hasBlinkingText))
             row.revision = ++lastRevision_;
+        changes_[i] = {}; // told once, also when nothing is copied until the next time
     }
+    appearanceChanged_ = textBlinkChanged_ = false;
 }
 
 } // namespace cobaltine

@@ -66,6 +66,15 @@ TEST(TerminalRenderOwner, RepaintsWhatLooksDifferent) {
              framed.owner.updateSnapshot(framed.view);
          },
          "2-3"},
+        {"a caret refresh while the program holds its screen back",
+         [](FramedTerminal& framed) {
+             framed.feed("\x1b[4;5Hy");
+             framed.frame();
+             framed.feed("\x1b[?2026h");
+             framed.owner.updateSnapshot(framed.view);
+             framed.feed("\x1b[?2026l");
+         },
+         ""},
         {"looking back", scrolls(0), "0-3"},
         {"output below such a view", feeds("\x1b[4;7Hx"), ""},
         {"looking at the live screen again", scrolls(1), "0-3"},
