@@ -144,6 +144,7 @@ void VaultStore::didUnlock(const MasterKeys& keys, VaultData vault, KeySource so
 }
 
 void VaultStore::lock() {
+    saveAgain();
     keys_.reset();
     data_ = {};
     phase_ = local_ ? Phase::locked : Phase::setup;

@@ -28,6 +28,10 @@ std::vector<Entry> visible(const std::vector<Entry>& entries) {
     return result;
 }
 
+std::unexpected<VaultError> notSaved(const std::string& why) {
+    return std::unexpected(VaultError{VaultError::Kind::other, "Не удалось сохранить хранилище: " + why});
+}
+
 bool isPlainHttpAllowed() {
     const char* allowed = std::getenv("TIDEWELL_ALLOW_HTTP");
     return allowed && std::string_view(allowed) == "1";
@@ -54,6 +58,10 @@ VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& set
     moveToTheCurrentServer(settings_);
 }
 
+VaultStore::~VaultStore() {
+    saveAgain();
+}
+
 std::vector<HostEntry> VaultStore::visibleHosts() const {
     return visible(data_.hosts);
 }
@@ -73,18 +81,16 @@ VaultStore::Outcome VaultStore::setDamagedFileAside() {
     std::error_code error;
     std::filesystem::rename(file_, aside, error);
     if (!error || error == std::errc::no_such_file_or_directory) return {};
-    return std::unexpected(VaultError{VaultError::Kind::other, error.message()});
+    return notSaved(error.message());
 }
 
 void VaultStore::persist(Change change) {
     if (!keys_ || !local_) return;
-    auto saved = local_->seal(data_, *keys_);
-    if (saved) {
-        if (change == Change::edit) local_->dirty = true;
-        saved = writeLocalFile();
-    }
+    const auto sealed = local_->seal(data_, *keys_);
+    if (sealed && change == Change::edit) local_->dirty = true;
+    const Outcome saved = sealed ? writeLocalFile() : notSaved(sealed.error().description());
     if (saved) return dismissError();
-    lastError_ = "Не удалось сохранить хранилище: " + saved.error().description();
+    lastError_ = saved.error().description();
     changed.notify();
 }
 
@@ -94,10 +100,15 @@ void VaultStore::dismissError() {
     changed.notify();
 }
 
-VaultStore::Outcome VaultStore::writeLocalFile() const {
+void VaultStore::saveAgain() {
+    if (phase_ != Phase::setup && !isSaved_ && writeLocalFile()) dismissError();
+}
+
+VaultStore::Outcome VaultStore::writeLocalFile() {
     if (!local_) return {};
     const auto written = platform::replaceFile(file_, local_->json());
-    if (!written) return std::unexpected(VaultError{VaultError::Kind::other, written.error().message()});
+    isSaved_ = written.has_value();
+    if (!written) return notSaved(written.error().message());
     return {};
 }
 

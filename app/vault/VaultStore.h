@@ -61,6 +61,7 @@ class VaultStore {
     VaultStore(const Surroundings& surroundings, platform::Settings& settings, Helpers helpers);
     VaultStore(const VaultStore&) = delete;
     VaultStore& operator=(const VaultStore&) = delete;
+    ~VaultStore();
 
     Phase phase() const { return phase_; }
     /// Empty unless the vault is unlocked.
@@ -158,7 +159,9 @@ class VaultStore {
 
     Outcome begin(LocalFile file, const MasterKeys& keys, VaultData vault, std::uint64_t unlocksBefore);
     void didUnlock(const MasterKeys& keys, VaultData vault, KeySource source);
-    Outcome writeLocalFile() const;
+    Outcome writeLocalFile();
+    /// Brings a save that has failed to its end, if that is possible by now.
+    void saveAgain();
 
     /// None unless the vault is synchronised.
     std::optional<SyncClient> account() const;
@@ -182,6 +185,7 @@ class VaultStore {
     std::optional<std::string> lastError_;
     std::optional<MasterKeys> keys_; ///< exactly while the vault is unlocked
     std::optional<LocalFile> local_;
+    bool isSaved_ = true;       ///< whether its file holds the same
     std::uint64_t unlocks_ = 0; ///< so many until now: tells an answer that it comes too late
     bool isSyncing_ = false;
     platform::BootClock::time_point lastSynced_;

@@ -115,6 +115,30 @@ TEST_F(VaultStoreTest, everySaveSealsAnewAndIsPrivate) {
     EXPECT_EQ(store.lastError(), "Не удалось сохранить хранилище: No such file or directory");
 }
 
+TEST_F(VaultStoreTest, aSaveThatFailedIsMadeUpForAsSoonAsPossible) {
+    const auto away = surroundings->applicationFolder.string() + "-away";
+    using Occasion = void (*)(std::optional<VaultStore>&);
+    const Occasion occasions[] = {
+        [](auto& store) { store->tick(); },
+        [](auto& store) { store->lock(); },
+        [](auto& store) { store.reset(); },
+    };
+    for (const Occasion occasion : occasions) {
+        ASSERT_TRUE(platform::replaceFile(file, sharedFile));
+        std::optional<VaultStore> store(std::in_place, *surroundings, settings,
+                                        VaultStore::Helpers{mainQueue, http, agent, hardware});
+        const auto keys = store->local()->deriveKeys(password);
+        ASSERT_TRUE(store->openLocal(*keys));
+        fs::rename(surroundings->applicationFolder, away);
+        store->saveSnippet({.command = "uptime"});
+        EXPECT_TRUE(store->lastError());
+        fs::rename(away, surroundings->applicationFolder);
+        occasion(store);
+        EXPECT_EQ(LocalFile::fromJson(platform::readFile(file).value())->open(*keys)->snippets.size(), 1);
+        if (store) EXPECT_FALSE(store->lastError());
+    }
+}
+
 TEST_F(VaultStoreTest, hidesWhatWasDeleted) {
     const auto keys = MasterKeys::derive(password, {}, 1);
     LocalFile local;
