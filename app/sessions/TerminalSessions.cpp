@@ -69,6 +69,7 @@ void TerminalSessions::close(const platform::Uuid& id) {
 
 void TerminalSessions::closeAll() {
     while (!sessions_.empty()) close(sessions_.back()->id());
+    completer_ = {};
 }
 
 void TerminalSessions::select(const platform::Uuid& id) {

@@ -31,6 +31,7 @@ class TerminalSessions {
     void open(const HostEntry& host) { open(host, Opening{}); }
     /// ssh ends with its tab.
     void close(const platform::Uuid& id);
+    /// And forgets what was typed there.
     void closeAll();
 
     const std::vector<std::shared_ptr<TerminalSession>>& sessions() const { return sessions_; }

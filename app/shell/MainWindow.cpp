@@ -227,6 +227,7 @@ void MainWindow::askToReset() {
                                                     // Whoever comes next gets nothing of what was open.
                                                     tools_.sessions.closeAll();
                                                     workspace_->panels().closeAll(); // with what editors hold
+                                                    tools_.ui.setNotice({});
                                                     tools_.ui.setPage(UIState::Page::servers);
                                                     tools_.store.resetLocalCopy();
                                                 }));

@@ -33,11 +33,14 @@ NoticeBar::NoticeBar(VaultStore& store, UIState& ui)
 }
 
 void NoticeBar::update() {
-    const auto& error = store_.lastError();
-    text_->setText(QString::fromStdString(error.value_or(ui_.notice())));
-    text_->setColor(error ? &ThemeColors::danger : &ThemeColors::text1);
+    text_->setText(QString::fromStdString(store_.lastError().value_or(ui_.notice().text)));
+    text_->setColor(isFailure() ? &ThemeColors::danger : &ThemeColors::text1);
     setVisible(!text_->text().isEmpty());
     QWidget::update();
+}
+
+bool NoticeBar::isFailure() const {
+    return store_.lastError() || ui_.notice().isFailure;
 }
 
 void NoticeBar::paintEvent(QPaintEvent*) {
@@ -46,9 +49,8 @@ void NoticeBar::paintEvent(QPaintEvent*) {
     const int top = size::ringRoom;
     painter.fillRect(0, top, width(), barHeight, colors.panel);
     painter.fillRect(0, top + barHeight - 1, width(), 1, colors.line);
-    const bool isError = store_.lastError().has_value();
-    paintIcon(painter, isError ? Icon::caution : Icon::check, {24, top + 10.0, 20, 20},
-              isError ? colors.danger : colors.success);
+    paintIcon(painter, isFailure() ? Icon::caution : Icon::check, {24, top + 10.0, 20, 20},
+              isFailure() ? colors.danger : colors.success);
 }
 
 } // namespace tidewell

@@ -19,6 +19,7 @@ class NoticeBar final : public QWidget {
 
   private:
     void update();
+    bool isFailure() const;
 
     VaultStore& store_;
     UIState& ui_;

@@ -190,7 +190,7 @@ QCoro::Task<> ServersPage::importHosts() {
     import_->setBusy({});
     if (services_.store.phase() != VaultStore::Phase::unlocked) co_return;
     const auto import = SshConfigImport::into(services_.store, reading);
-    services_.ui.setNotice(import.summary());
+    services_.ui.setNotice({.text = import.summary(), .isFailure = !import.problem.empty()});
     if (!import.hosts.empty()) focusHost(import.hosts.front().id);
 }
 

@@ -28,8 +28,14 @@ class UIState {
     }
 
     /// A line about what was just done, until it is closed or the next one comes.
-    const std::string& notice() const { return notice_; }
-    void setNotice(std::string notice) { change(notice_, std::move(notice)); }
+    struct Notice {
+        std::string text{};
+        bool isFailure = false;
+
+        bool operator==(const Notice&) const = default;
+    };
+    const Notice& notice() const { return notice_; }
+    void setNotice(Notice notice) { change(notice_, std::move(notice)); }
 
     platform::Notifier<> changed;
 
@@ -44,7 +50,7 @@ class UIState {
     Page page_ = Page::servers;
     bool quickConnect_ = false;
     std::optional<SnippetEntry> editingSnippet_;
-    std::string notice_;
+    Notice notice_;
 };
 
 } // namespace tidewell
