@@ -1,5 +1,7 @@
 #include "app/shell/CardGrid.h"
 
+#include "app/shell/ScrollArea.h"
+
 #include <QKeyEvent>
 #include <set>
 
@@ -129,7 +131,7 @@ void CardGrid::keyPressEvent(QKeyEvent* event) {
     const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
     HostCard* next = !isArrow ? nullptr : card ? neighbour(*card, event->key()) : firstCard();
     if (!next) return event->ignore();
-    next->setFocus(Qt::TabFocusReason);
+    leadTo(*next);
 }
 
 void CardGrid::focusInEvent(QFocusEvent* event) {

@@ -1,5 +1,6 @@
 #include "app/shell/EntryList.h"
 
+#include "app/shell/ScrollArea.h"
 #include "app/shell/Tile.h"
 
 #include <QContextMenuEvent>
@@ -118,8 +119,7 @@ void EntryList::setRows(const std::vector<Row>& rows) {
 }
 
 void EntryList::focusRow(const platform::Uuid& id) {
-    if (const auto entry = entries_.find(id); entry != entries_.end())
-        entry->second->setFocus(Qt::OtherFocusReason);
+    if (const auto entry = entries_.find(id); entry != entries_.end()) leadTo(*entry->second);
 }
 
 void EntryList::showActions(const platform::Uuid& id, const QPoint& place) {

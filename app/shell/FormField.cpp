@@ -1,6 +1,7 @@
 #include "app/shell/FormField.h"
 
 #include "app/shell/AppStyle.h"
+#include "app/shell/ScrollArea.h"
 
 #include <QVBoxLayout>
 
@@ -69,6 +70,11 @@ void FormField::setError(const QString& error) {
     error_->setVisible(!error.isEmpty());
     input_->setAccessibleDescription(error);
     setInvalid(*input_, !error.isEmpty());
+}
+
+void FormField::refuse(const QString& error) {
+    setError(error);
+    leadTo(*input_);
 }
 
 QPlainTextEdit* makeTextInput(const std::string& text, int height) {

@@ -16,6 +16,8 @@ class FormField final : public QWidget {
     void setName(const QString& name);
     /// Stays until the content changes. An empty one takes it away.
     void setError(const QString& error);
+    /// The same, and leads the keyboard there.
+    void refuse(const QString& error);
     bool hasError() const { return !error_->text().isEmpty(); }
 
     static constexpr int height = 80;

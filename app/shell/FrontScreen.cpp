@@ -27,7 +27,7 @@ class FrontPanel final : public QWidget {
 /// As high as its fields, unless the window is lower.
 class Fields final : public QScrollArea {
     QSize sizeHint() const override { return widget()->sizeHint(); }
-    QSize minimumSizeHint() const override { return {0, 120}; }
+    QSize minimumSizeHint() const override { return {0, std::min(120, sizeHint().height())}; }
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == widget() && event->type() == QEvent::LayoutRequest) updateGeometry();
         return QScrollArea::eventFilter(watched, event);
@@ -63,7 +63,7 @@ FrontScreen::FrontScreen(const Look& look)
       bottom_(new QVBoxLayout) {
     auto* sheet = new QWidget;
     sheet->setLayout(fields_);
-    fields_->setContentsMargins(look.padding, look.padding, look.padding, 0);
+    fields_->setContentsMargins(look.padding, look.spaceInside, look.padding, 0);
     fields_->setSpacing(0);
     auto* scroll = new Fields;
     scroll->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);

@@ -13,8 +13,9 @@ class FrontScreen : public QWidget {
   protected:
     struct Look {
         int panelWidth;
-        int padding;
-        double farSea; ///< the levels of its two layers, as parts of the height
+        int padding;     ///< at the sides of the panel's content
+        int spaceInside; ///< above it
+        double farSea;   ///< the levels of its two layers, as parts of the height
         double nearSea;
         int spaceAbove; ///< how the free height is shared
         int spaceBelow;

@@ -263,7 +263,7 @@ void HostCard::paintTexts(QPainter& painter) const {
         if (stateLeft_) write({stateLeft_ + 14, stateTop, width(), stateHeight}, content_.state);
     }
     if (jumpLeft_) {
-        paintIcon(painter, Icon::jump, QRectF(jumpLeft_ - 3, stateTop + 2, 20, 20), colors.text2);
+        paintIcon(painter, Icon::jump, QRectF(jumpLeft_ - 1, stateTop + 4, 16, 16), colors.text2);
         write({jumpLeft_ + 22, stateTop, connect_->x() - jumpLeft_ - 22, stateHeight}, content_.jump);
     }
     painter.restore();

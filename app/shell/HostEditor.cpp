@@ -138,15 +138,14 @@ void HostEditor::followLogin() {
 }
 
 bool HostEditor::checkFields() {
-    const auto fail = [](FormField* field, const QString& error) {
-        field->setError(error);
-        field->setFocus(Qt::OtherFocusReason);
-        return false;
-    };
-    if (trimmedText(*address_).empty()) return fail(addressField_, tr("Введите адрес"));
     const int port = port_->text().trimmed().toInt();
-    if (port < 1 || port > 65535) return fail(portField_, tr("От 1 до 65535"));
-    return true;
+    if (trimmedText(*address_).empty())
+        addressField_->refuse(tr("Введите адрес"));
+    else if (port < 1 || port > 65535)
+        portField_->refuse(tr("От 1 до 65535"));
+    else
+        return true;
+    return false;
 }
 
 HostEntry HostEditor::edited() const {

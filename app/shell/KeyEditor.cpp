@@ -79,7 +79,8 @@ SSHKeyEntry KeyEditor::edited() const {
 
 /// The public key comes from the private one. A locked key without its passphrase is kept as it is.
 QCoro::Task<> KeyEditor::save() {
-    SSHKeyEntry key = edited();
+    const SSHKeyEntry typed = edited();
+    SSHKeyEntry key = typed;
     if (key.privateKey.contains("PRIVATE ")) {
         const QPointer<KeyEditor> self(this);
         save_->setBusy(tr("Проверяется…"));
@@ -87,13 +88,18 @@ QCoro::Task<> KeyEditor::save() {
             [tools = tools_, key] { return tools.derivePublicKey(key.privateKey, key.passphrase); });
         if (!self) co_return;
         save_->setBusy({});
+        // A vault that was locked meanwhile takes nothing. The editor comes back with it.
+        if (store_.phase() != VaultStore::Phase::unlocked || edited() != typed) co_return;
         const bool isLocked = KeyTools::isEncrypted(key.privateKey);
+        const bool isReplaced = key.privateKey != opened_.privateKey && key.publicKey == opened_.publicKey;
         if (publicKey)
             key.publicKey = *publicKey;
         else if (!isLocked)
-            co_return privateField_->setError(tr("Ключ не читается"));
+            co_return privateField_->refuse(tr("Ключ не читается"));
         else if (!key.passphrase.empty())
-            co_return passphraseField_->setError(tr("Пароль не подходит"));
+            co_return passphraseField_->refuse(tr("Пароль не подходит"));
+        else if (isReplaced)
+            key.publicKey.clear(); // it belongs to the key before
     }
     saveEdited(store_, opened_, key);
     const auto saved = saved_;

@@ -8,6 +8,7 @@ namespace tidewell {
 LockScreen::LockScreen(VaultStore& store)
     : FrontScreen({.panelWidth = 400,
                    .padding = 24,
+                   .spaceInside = 24,
                    .farSea = 0.54,
                    .nearSea = 0.6,
                    .spaceAbove = 2,
@@ -16,8 +17,8 @@ LockScreen::LockScreen(VaultStore& store)
       password_(makePasswordInput()),
       field_(new FormField(tr("Мастер-пароль"), password_)),
       openButton_(new Button(Button::Kind::main, tr("Открыть"))) {
-    top().addWidget(new AppIcon(84), 0, Qt::AlignHCenter);
-    top().addSpacing(14);
+    top().addWidget(new AppIcon(88), 0, Qt::AlignHCenter);
+    top().addSpacing(12);
     auto* name = new Label(QStringLiteral("Tidewell"), TextSize::title, Weight::bold, &ThemeColors::text1);
     top().addWidget(name, 0, Qt::AlignHCenter);
     top().addSpacing(26);

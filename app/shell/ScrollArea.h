@@ -15,4 +15,12 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
     content->setAutoFillBackground(false); // setWidget has switched it on
 }
 
+/// Gives the keyboard to a widget, and brings it into view with its name or its error. Qt does so for Tab
+/// only.
+inline void leadTo(QWidget& widget) {
+    widget.setFocus(Qt::OtherFocusReason);
+    for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget())
+        if (auto* area = qobject_cast<QScrollArea*>(around)) return area->ensureWidgetVisible(&widget, 0, 40);
+}
+
 } // namespace tidewell

@@ -110,10 +110,7 @@ void ServersPage::edit(const HostEntry& host) {
 }
 
 void ServersPage::focusHost(const platform::Uuid& host) {
-    HostCard* card = grid_->card(host);
-    if (!card) return;
-    scroll_->ensureWidgetVisible(card, 0, 40);
-    card->setFocus(Qt::OtherFocusReason);
+    if (HostCard* card = grid_->card(host)) leadTo(*card);
 }
 
 void ServersPage::connectTo(const platform::Uuid& id) {

@@ -14,8 +14,10 @@ namespace {
 QHBoxLayout* makeHead(Label* title, const QString& text) {
     auto* words = new QVBoxLayout;
     words->setSpacing(0);
+    words->addStretch();
     words->addWidget(title);
     words->addWidget(new Label(text, TextSize::body, &ThemeColors::text2));
+    words->addStretch();
     auto* head = new QHBoxLayout;
     head->setSpacing(16);
     head->addWidget(new AppIcon(56));
@@ -28,6 +30,7 @@ QHBoxLayout* makeHead(Label* title, const QString& text) {
 SetupScreen::SetupScreen(VaultStore& store)
     : FrontScreen({.panelWidth = 480,
                    .padding = 32,
+                   .spaceInside = 28,
                    .farSea = 0.69,
                    .nearSea = 0.75,
                    .spaceAbove = 2,
@@ -71,7 +74,7 @@ SetupScreen::SetupScreen(VaultStore& store)
 
     main_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     main_->setFixedHeight(40);
-    buttons().addSpacing(12);
+    buttons().addSpacing(30);
     buttons().addWidget(main_);
     buttons().addSpacing(8);
     buttons().addWidget(other_, 0, Qt::AlignHCenter);
@@ -94,8 +97,13 @@ void SetupScreen::setWay(Way way) {
     fields().removeWidget(emailField_);
     fields().insertWidget(isNew ? fields().indexOf(addressField_) : fields().indexOf(passwordField_),
                           emailField_);
-    QWidget::setTabOrder(isNew ? again_ : email_, isNew ? email_ : password_);
-    QWidget::setTabOrder(isNew ? email_ : password_, address_);
+    using Order = std::initializer_list<QWidget*>;
+    QWidget* before = nullptr;
+    for (QWidget* next : isNew ? Order{password_, again_, email_, address_, main_, other_}
+                               : Order{email_, password_, address_, main_, other_, again_}) {
+        if (before) QWidget::setTabOrder(before, next);
+        before = next;
+    }
     for (FormField* field : {passwordField_, againField_, emailField_, addressField_}) field->setError({});
     if (isVisible()) focusFirst();
 }
@@ -116,8 +124,7 @@ void SetupScreen::showDamage() {
 /// Names the first mistake.
 bool SetupScreen::checkFields() {
     const auto fail = [](FormField* field, const QString& error) {
-        field->setError(error);
-        field->setFocus(Qt::OtherFocusReason);
+        field->refuse(error);
         return false;
     };
     const bool wantsAccount = way_ == Way::connect || !trimmedText(*email_).empty();
@@ -137,10 +144,8 @@ QCoro::Task<> SetupScreen::go() {
     const QPointer<SetupScreen> self(this);
     const std::string email = trimmedText(*email_);
     if (!email.empty()) store_.settings().set(setting::serverURL, trimmedText(*address_));
-    if (!email.empty() && !store_.makeSyncClient(email)) {
-        addressField_->setError(tr("Это не адрес вида https://…"));
-        co_return addressField_->setFocus(Qt::OtherFocusReason);
-    }
+    if (!email.empty() && !store_.makeSyncClient(email))
+        co_return addressField_->refuse(tr("Это не адрес вида https://…"));
     platform::SecretText password(password_->text().toStdString());
 
     main_->setBusy(way_ == Way::create ? tr("Хранилище создаётся…") : tr("Подключается…"));
@@ -159,8 +164,7 @@ void SetupScreen::showFailure(const VaultError& error) {
     FormField* field = error.kind == VaultError::Kind::network  ? addressField_
                        : error.kind == VaultError::Kind::server ? emailField_ // the address was good
                                                                 : passwordField_;
-    field->setError(QString::fromStdString(error.description()));
-    field->setFocus(Qt::OtherFocusReason);
+    field->refuse(QString::fromStdString(error.description()));
 }
 
 void SetupScreen::keyPressEvent(QKeyEvent* event) {

@@ -26,10 +26,7 @@ void SnippetEditor::accept() {
     SnippetEntry snippet = opened_;
     snippet.name = trimmedText(*name_);
     snippet.command = command_->toPlainText().toStdString();
-    if (snippet.command.empty()) {
-        commandField_->setError(tr("Введите команду"));
-        return commandField_->setFocus(Qt::OtherFocusReason);
-    }
+    if (snippet.command.empty()) return commandField_->refuse(tr("Введите команду"));
     saveEdited(store_, opened_, snippet);
     close();
 }

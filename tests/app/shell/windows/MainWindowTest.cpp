@@ -60,6 +60,21 @@ TEST(MainWindow, givesTheFocusBackWhenAMenuIsLeft) {
     EXPECT_EQ(test.window.focusWidget(), before);
 }
 
+TEST(MainWindow, leadsThroughTheFieldsInTheirOrder) {
+    NoVault machine;
+    const TestWindow test(machine);
+    const auto expectOrder = [&](std::initializer_list<const char*> fields) {
+        for (const char* field : fields) {
+            EXPECT_EQ(QApplication::focusWidget(), test.find(field)) << field;
+            TestWindow::pressKey(Qt::Key_Tab);
+        }
+    };
+    test.press("Подключить существующее");
+    expectOrder({"E-mail", "Мастер-пароль", "Адрес сервера синхронизации"});
+    test.press("Создать новое хранилище");
+    expectOrder({"Мастер-пароль", "Мастер-пароль ещё раз", "E-mail", "Адрес сервера синхронизации"});
+}
+
 TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
     OpenVault machine;
     const TestWindow test(machine);
@@ -109,6 +124,39 @@ TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
     EXPECT_EQ(test.find<QPlainTextEdit>("Заметки")->toPlainText(), "a long note");
 }
 
+TEST(MainWindow, losesNoKeyThatIsSavedWhileItLocks) {
+    const auto pair = KeyTools::generateEd25519Key("test");
+    ASSERT_TRUE(pair);
+    OpenVault machine;
+    TestWindow test(machine);
+    test.ui.setPage(UIState::Page::keys);
+    test.press("Новый ключ");
+    test.find<QPlainTextEdit>("Закрытый ключ")->setPlainText(QString::fromStdString(pair->privateKey));
+    test.press("Сохранить");
+    machine.store.lock();
+    QAbstractButton* save = nullptr;
+    for (auto* button : test.window.findChildren<QAbstractButton*>())
+        if (button->accessibleName() == "Проверяется…") save = button;
+    ASSERT_TRUE(save);
+    waitUntil([&] { return save->accessibleName() == "Сохранить"; });
+
+    machine.open();
+    test.press("Сохранить");
+    waitUntil([&] { return machine.store.visibleKeys().size() == 1; });
+    EXPECT_EQ(machine.store.visibleKeys().front().publicKey, pair->publicKey);
+}
+
+TEST(MainWindow, showsTheCardThatAnArrowLeadsTo) {
+    std::vector<HostEntry> hosts(100);
+    for (std::size_t i = 0; i < hosts.size(); ++i) hosts[i].label = std::to_string(i);
+    OpenVault machine({.hosts = hosts});
+    const TestWindow test(machine);
+    test.find("0")->setFocus();
+    for (int i = 0; i < 20; ++i) TestWindow::pressKey(Qt::Key_Down);
+    const QWidget* card = QApplication::focusWidget();
+    EXPECT_EQ(card->visibleRegion().boundingRect(), card->rect());
+}
+
 TEST(MainWindow, comesBackToTheSameCard) {
     OpenVault machine({.hosts = {hostNamed("db"), hostNamed("web-01")}});
     const TestWindow test(machine);
@@ -120,9 +168,10 @@ TEST(MainWindow, comesBackToTheSameCard) {
 
 TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     OpenVault machine({.hosts = {hostNamed("web-01")}});
-    const TestWindow test(machine);
+    TestWindow test(machine);
     test.press("Новый сервер");
     test.type("Заметки", "a secret");
+    test.ui.setNotice({.text = "Введите пароль ключа: «bank»"});
     machine.store.lock();
     test.press("Удалить хранилище с этого компьютера…");
     EXPECT_EQ(machine.store.phase(), Phase::locked) << "asks first";
@@ -135,6 +184,7 @@ TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     waitUntil([&] { return machine.store.phase() == Phase::unlocked; });
     EXPECT_FALSE(test.find("Заметки"));
     EXPECT_FALSE(test.find("web-01"));
+    EXPECT_EQ(test.ui.notice(), UIState::Notice());
 }
 
 TEST(MainWindow, findsItselfLockedByTheFirstKeyAfterALongSleep) {
