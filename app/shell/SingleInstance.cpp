@@ -53,12 +53,12 @@ bool bringsWindow(const std::string& path, const LaunchToken& token, platform::I
 }
 
 /// On the terminal, and on the desktop for a start from its menu.
-void tell(const char* text) {
-    std::fprintf(stderr, "%s\n", text);
+void tell(const std::string& text) {
+    std::fprintf(stderr, "%s\n", text.c_str());
     auto message =
         QDBusMessage::createMethodCall("org.freedesktop.Notifications", "/org/freedesktop/Notifications",
                                        "org.freedesktop.Notifications", "Notify");
-    message << "Tidewell" << 0U << "tidewell" << "Tidewell" << QString::fromUtf8(text) << QStringList()
+    message << "Tidewell" << 0U << "tidewell" << "Tidewell" << QString::fromStdString(text) << QStringList()
             << QVariantMap() << -1;
     QDBusConnection::sessionBus().call(message, QDBus::Block, 1000);
 }
@@ -82,7 +82,8 @@ std::expected<SingleInstance, int> SingleInstance::take(const Surroundings& surr
         platform::Descriptor folder = opened(surroundings.applicationFolder);
         if (lock) return SingleInstance(std::move(*lock), std::move(folder));
         if (lock.error() != std::errc::operation_would_block) {
-            tell((surroundings.applicationFolder.string() + ": " + lock.error().message()).c_str());
+            tell("Tidewell не может писать в папку " + surroundings.applicationFolder.string() + ": " +
+                 lock.error().message());
             return std::unexpected(1);
         }
         if (bringsWindow(socketPath(folder), token, deadline)) return std::unexpected(0);
