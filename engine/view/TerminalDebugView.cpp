@@ -9,6 +9,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <ranges>
 #include <string>
 
 namespace cobaltine {
@@ -26,17 +27,20 @@ QFont smallFont() {
 
 /// One character for each cell, so that nothing is measured while the terminal waits.
 QString textOf(const BufferLine& line, std::int64_t cols) {
-    QString text;
-    const auto count = std::min(line.count(), cols);
-    text.reserve(count);
-    for (const PackedCell cell : line.cells().first(static_cast<std::size_t>(count))) {
-        if (!cell.hasCharacter())
-            text += u' ';
-        else if (cell.kind() == PackedCell::Kind::scalar && cell.value() < 0xD800)
-            text += QChar(static_cast<char16_t>(cell.value()));
+    const auto cells = line.cells().first(static_cast<std::size_t>(std::min(line.count(), cols)));
+    QString text(std::ssize(cells), u' ');
+    QChar* const characters = text.data();
+    std::vector<std::size_t> longOnes; // that need more than one unit of the text
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+        const PackedCell cell = cells[i];
+        if (!cell.hasCharacter()) continue;
+        if (cell.kind() == PackedCell::Kind::scalar && cell.value() < 0xD800)
+            characters[i] = QChar(static_cast<char16_t>(cell.value()));
         else
-            text += QString::fromStdString(line.arena()->text(cell));
+            longOnes.push_back(i);
     }
+    for (const std::size_t i : longOnes | std::views::reverse)
+        text.replace(static_cast<qsizetype>(i), 1, QString::fromStdString(line.arena()->text(cells[i])));
     return text;
 }
 

@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QJsonDocument>
+#include <QScreen>
 #include <QTimer>
 #include <charconv>
 #include <cmath>
@@ -178,10 +179,14 @@ double pointSize(std::string_view text) {
     return size;
 }
 
-void showRing(TerminalDebugView& ring, const Window& beside) {
+/// Beside the terminal, as far as the screen has room for both.
+void showRing(TerminalDebugView& ring, const Window& terminal) {
+    const QRect screen = terminal.screen()->availableGeometry();
+    const QPoint place(screen.left() + terminal.width(), screen.top());
+    const QSize room(screen.right() - place.x(), screen.height() * 9 / 10);
     ring.setWindowTitle("Lines");
-    ring.resize(beside.size() * 2);
-    ring.move(beside.frameGeometry().topRight());
+    ring.move(place);
+    ring.resize((terminal.size() * 2).boundedTo(room).expandedTo(terminal.size()));
     ring.setAttribute(Qt::WA_ShowWithoutActivating);
     ring.show();
 }
@@ -236,6 +241,7 @@ int run(Arguments arguments) {
     QApplication::setQuitOnLastWindowClosed(false);
     Window shown(options);
     const Owner owner(shown);
+    if (options.showsRing) shown.move(shown.screen()->availableGeometry().topLeft());
     shown.open();
     std::optional<TerminalDebugView> ring;
     if (options.showsRing) showRing(ring.emplace(shown), shown);

@@ -33,6 +33,15 @@ TEST(TerminalDebugView, ShowsHowTheRingTurns) {
     ring.refresh();
 }
 
+TEST(TerminalDebugView, ShowsOneCharacterForEachCell) {
+    TerminalView view;
+    view.feed("a\u0301 \U0001F600b日");
+    TerminalDebugView ring(view);
+    ring.resize(600, 100);
+    ring.refresh();
+    EXPECT_EQ(ring.rows()[0].logicalText.trimmed(), QStringLiteral("a\u0301 \U0001F600 b日"));
+}
+
 TEST(TerminalDebugView, CreatesNoLinesAndCopiesOnlyThoseThatFit) {
     TerminalView view;
     const std::int64_t count = view.terminal()->buffer().lines().count();
