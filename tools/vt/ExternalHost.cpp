@@ -3,6 +3,7 @@
 #include "engine/graphics/KittyRenderModel.h"
 #include "engine/graphics/RasterImages.h"
 #include "engine/view/ViewCalls.h"
+#include "platform/PixelGrid.h"
 #include "tools/vt/Command.h"
 #include "tools/vt/GpuPicture.h"
 
@@ -185,8 +186,9 @@ platform::Bitmap ExternalHost::shownBy(TerminalRenderView& shown) const {
     image.setDevicePixelRatio(scale);
     image.fill(Qt::transparent);
     shown.render(&image);
-    platform::Bitmap bitmap(static_cast<int>(frame_.columns * stage_.view.cellPixelWidth),
-                            static_cast<int>(frame_.rows * stage_.view.cellPixelHeight));
+    const platform::Rect bounds = stage_.view.viewBounds; // also of a grid that no terminal has
+    platform::Bitmap bitmap(static_cast<int>(platform::nearestPixel(bounds.width * scale)),
+                            static_cast<int>(platform::nearestPixel(bounds.height * scale)));
     for (int y = 0; y < std::min(bitmap.height(), image.height()); ++y)
         std::copy_n(reinterpret_cast<const std::uint32_t*>(image.constScanLine(y)),
                     std::min(bitmap.width(), image.width()), bitmap.row(y));

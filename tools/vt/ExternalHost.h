@@ -25,7 +25,7 @@ class ExternalHost final : public cobaltine::TerminalExternalFrameSource {
 
     /// Takes over what the last step changed, and shows it.
     void follow();
-    /// What the view shows, as large as the grid.
+    /// What the view shows, up to the edge of the last cell.
     platform::Bitmap shown() { return shownBy(view); }
 
     /// Lets the GPU draw the view, and the painter another one beside it. Stops with a message when there is
