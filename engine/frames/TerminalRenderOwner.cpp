@@ -109,8 +109,8 @@ bool TerminalRenderOwner::State::replaceRenderer(std::shared_ptr<GpuTerminalRend
                                                  RendererSurface surface) {
     return withRenderLock([&](Session*) {
         if (renderer) {
-            if (!renderer->frameSlot.try_acquire_for(std::chrono::seconds(5))) return false;
-            renderer->frameSlot.release();
+            if (!renderer->frameSlot->try_acquire_for(std::chrono::seconds(5))) return false;
+            renderer->frameSlot->release();
         }
         renderer.swap(next);
         rendererSurface = surface;

@@ -87,7 +87,7 @@ void FramePainter::drawBackgrounds(const Row& row, platform::PixelTarget& target
     }
 }
 
-bool FramePainter::drawLetters(Row& row, platform::PixelTarget& target) {
+int FramePainter::drawLetters(Row& row, platform::PixelTarget& target) {
     row.colorGlyphs.clear();
     return letters_.drawLetters(row.line, row.place, target, row.colorGlyphs);
 }

@@ -31,6 +31,7 @@ class FramePainter {
 
     void prepare(const SnapshotRenderContext& context);
     SnapshotTextBuilder& textBuilder() { return builder_; }
+    TextPainter& textPainter() { return letters_; }
     /// A row's characters alone, in one colour.
     void paintCharacters(const LineSegments& line, const PictureRow& row, const platform::Ink& ink,
                          platform::Bitmap& picture);
@@ -42,8 +43,8 @@ class FramePainter {
     PictureRow placeOf(const TerminalSnapshot& snapshot, std::size_t index) const;
     void findRow(const TerminalSnapshot& snapshot, std::size_t index, const PictureRow& place, Row& row);
     void drawBackgrounds(const Row& row, platform::PixelTarget& target) const;
-    /// False when a glyph could not be drawn now.
-    bool drawLetters(Row& row, platform::PixelTarget& target);
+    /// Returns how many glyphs could not be drawn now.
+    int drawLetters(Row& row, platform::PixelTarget& target);
     void drawLines(const Row& row, platform::PixelTarget& target);
 
   private:

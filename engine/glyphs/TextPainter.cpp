@@ -40,15 +40,13 @@ void TextPainter::prepare(const SnapshotRenderContext& context) {
     wideBytes_ = 0;
 }
 
-bool TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
-                              ColorGlyphs& colorGlyphs, const std::optional<Ink>& ink) {
-    hasAllGlyphs_ = true;
+int TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
+                             ColorGlyphs& colorGlyphs, const std::optional<Ink>& ink) {
+    missingGlyphs_ = 0;
     const platform::PixelRect clip = painter.clip();
     painter.setClip(row.ink.intersected(clip));
     drawShapes(line, row, painter, ink);
-    const int rowHeight = cell_.height * row.stretch.y;
-    const int baseline =
-        row.top + rowHeight - int(nearestPixel(slots_->baselineOffset() * cell_.scale * row.stretch.y));
+    const int baseline = baselineOf(row);
     for (const ViewLineSegment& segment : line.segments) {
         if (!segment.look.text.isVisible()) continue;
         const Pen pen{segment,
@@ -64,7 +62,12 @@ bool TextPainter::drawLetters(const LineSegments& line, const PictureRow& row, P
             drawNarrow(line, pen);
     }
     painter.setClip(clip);
-    return hasAllGlyphs_;
+    return missingGlyphs_;
+}
+
+int TextPainter::baselineOf(const PictureRow& row) const {
+    const double above = slots_->baselineOffset() * cell_.scale * row.stretch.y;
+    return row.top + cell_.height * row.stretch.y - int(nearestPixel(above));
 }
 
 void TextPainter::drawShapes(const LineSegments& line, const PictureRow& row, PixelTarget& painter,
@@ -175,7 +178,7 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) {
             Picture picture =
                 rasterise(run.font, glyph, {.x = scaleX * fit.scaleX, .y = scaleY * fit.scaleY});
             if (!picture) {
-                hasAllGlyphs_ = false;
+                ++missingGlyphs_;
                 continue;
             }
             const double x = fit.dx + (position.x - start) * fit.scaleX;
@@ -207,7 +210,13 @@ TextPainter::LetterTable& TextPainter::lettersOf(const platform::Font& font, Str
     letters_.push_back(std::make_unique<LetterTable>(LetterTable{.font = font, .stretch = stretch}));
     LetterTable& table = *letters_.back();
     table.isUsable = containsFont(fonts_, font) && platform::drawsLettersApart(font);
+    table.isPlain = table.isUsable && platform::hasAllOfAscii(font);
     return table;
+}
+
+const GlyphPicture* TextPainter::plainLetter(const platform::Font& font, char16_t character) {
+    LetterTable& table = lettersOf(font, {});
+    return table.isPlain ? letter(table, character) : nullptr;
 }
 
 /// None for what has to be shaped.
@@ -237,7 +246,7 @@ const TextPainter::WideCharacter* TextPainter::wideCharacter(const Piece& piece,
         wideCharacters_.clear();
         wideBytes_ = 0;
     }
-    const bool hadAllGlyphs = std::exchange(hasAllGlyphs_, true);
+    const int missingBefore = missingGlyphs_;
     WideCharacter& drawn = wideCharacters_[key];
     placeGlyphs(piece, pen, [&](const PlacedPicture& glyph, std::int64_t) {
         wideBytes_ += glyph.picture->pixels.size();
@@ -246,11 +255,11 @@ const TextPainter::WideCharacter* TextPainter::wideCharacter(const Piece& piece,
         else
             drawn.first = glyph;
     });
-    if (!hasAllGlyphs_) {
+    if (missingGlyphs_ > missingBefore) {
+        missingGlyphs_ = missingBefore; // counted when it is shaped again
         wideCharacters_.erase(key);
         return nullptr;
     }
-    hasAllGlyphs_ = hadAllGlyphs;
     wideBytes_ += 256;
     return &drawn;
 }

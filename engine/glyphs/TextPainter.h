@@ -34,10 +34,15 @@ class TextPainter {
     void prepare(const SnapshotRenderContext& context);
 
     /// All in one colour when there is an `ink`, as under a caret. Coloured glyphs are only collected, since
-    /// they lie over the letters of all rows. False when a glyph could not be drawn now.
-    bool drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelTarget& painter,
-                     ColorGlyphs& colorGlyphs, const std::optional<platform::Ink>& ink = {});
+    /// they lie over the letters of all rows. Returns how many glyphs could not be drawn now.
+    int drawLetters(const LineSegments& line, const PictureRow& row, platform::PixelTarget& painter,
+                    ColorGlyphs& colorGlyphs, const std::optional<platform::Ink>& ink = {});
     static void draw(const ColorGlyphs& glyphs, platform::PixelTarget& painter);
+
+    /// What is drawn for a printable character of ASCII in a cell of usual size. None in a font that lacks
+    /// one of them, or draws them otherwise beside each other.
+    const platform::GlyphPicture* plainLetter(const platform::Font& font, char16_t character);
+    int baselineOf(const PictureRow& row) const;
 
   private:
     using Picture = std::shared_ptr<const platform::GlyphPicture>;
@@ -53,6 +58,7 @@ class TextPainter {
         platform::Font font;
         Stretch stretch;
         bool isUsable = false;
+        bool isPlain = false; ///< and has all of ASCII
         std::array<Picture, platform::plainLettersEnd> pictures = {};
     };
     /// Nearly all are one glyph.
@@ -93,7 +99,7 @@ class TextPainter {
     const platform::GlyphPicture* letter(LetterTable& table, char16_t character) const;
     const WideCharacter* wideCharacter(const Piece& piece, const Pen& pen);
 
-    bool hasAllGlyphs_ = true; ///< of the letters that are being drawn
+    int missingGlyphs_ = 0; ///< of the letters that are being drawn
     CellPixels cell_;
     FrameFontSet fonts_;
     std::optional<GlyphSlots> slots_;

@@ -1,9 +1,11 @@
 #include "engine/gpu/FrameBuilder.h"
 
+#include "engine/gpu/DrawList.h"
 #include "engine/model/Profiling.h"
 #include "platform/Log.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 namespace cobaltine {
@@ -52,77 +54,6 @@ RowImage cutToClip(const RowImage& image) {
     return {image.layer, cut, part.x, part.y, part};
 }
 
-/// Puts draws together, those of images with their records in one buffer.
-class DrawList {
-  public:
-    DrawList(GpuFrame& frame, RowCache& rows, int rowHeight)
-        : frame_(frame), rows_(rows), rowHeight_(rowHeight) {}
-
-    void add(RecordLayer layer, GpuPipeline pipeline, const std::shared_ptr<GpuTexture>& texture,
-             platform::GpuContext& gpu) {
-        for (std::size_t index = 0; index < rows_.count(); ++index) {
-            GpuRow& row = rows_[index];
-            const RecordList& records = row.records[layer];
-            if (records.count == 0) continue;
-            auto& buffer = row.buffers[std::size_t(layer)];
-            if (!buffer) {
-                buffer = gpu.makeBuffer();
-                frame_.records.push_back({buffer, records.floats});
-            }
-            frame_.draws.push_back({.program = std::size_t(pipeline),
-                                    .records = buffer,
-                                    .count = records.count,
-                                    .texture = texture,
-                                    .top = topOf(index)});
-        }
-    }
-
-    /// All rows at once.
-    void addTogether(RecordLayer layer, GpuPipeline pipeline, const std::shared_ptr<GpuTexture>& texture,
-                     const std::shared_ptr<platform::GpuBuffer>& buffer) {
-        RecordList all;
-        for (std::size_t index = 0; index < rows_.count(); ++index) {
-            const RecordList& records = rows_[index].records[layer];
-            if (records.count == 0) continue;
-            const std::size_t begin = all.floats.size();
-            const std::size_t length = records.floats.size() / std::size_t(records.count);
-            all.floats.insert(all.floats.end(), records.floats.begin(), records.floats.end());
-            all.count += records.count;
-            for (std::size_t y = begin + 1; y < all.floats.size(); y += length)
-                all.floats[y] += float(topOf(index));
-        }
-        if (all.count == 0) return;
-        frame_.records.push_back({buffer, std::move(all.floats)});
-        frame_.draws.push_back(
-            {.program = std::size_t(pipeline), .records = buffer, .count = all.count, .texture = texture});
-    }
-
-    void add(ImageLayer layer, const std::shared_ptr<platform::GpuBuffer>& buffer) {
-        for (std::size_t index = 0; index < rows_.count(); ++index)
-            for (const GpuRow::Image& image : rows_[index].images)
-                if (image.layer == layer) add(image.cell, image.texture, topOf(index), buffer);
-    }
-    void add(const TextCell& cell, const std::shared_ptr<GpuTexture>& texture, int top,
-             const std::shared_ptr<platform::GpuBuffer>& buffer) {
-        frame_.draws.push_back({.program = std::size_t(GpuPipeline::pictures),
-                                .records = buffer,
-                                .first = images_.count,
-                                .count = 1,
-                                .texture = texture,
-                                .top = top});
-        images_.add(cell);
-    }
-    RecordList& images() { return images_; }
-
-  private:
-    int topOf(std::size_t index) const { return int(index) * rowHeight_; }
-
-    GpuFrame& frame_;
-    RowCache& rows_;
-    int rowHeight_;
-    RecordList images_;
-};
-
 } // namespace
 
 std::unique_ptr<FrameBuilder> FrameBuilder::make(platform::GpuContext& gpu) {
@@ -130,20 +61,14 @@ std::unique_ptr<FrameBuilder> FrameBuilder::make(platform::GpuContext& gpu) {
     builder->letters_ = GlyphAtlas::make(gpu, GpuTexture::Format::coverage, builder->counters);
     builder->colorGlyphs_ = GlyphAtlas::make(gpu, GpuTexture::Format::color, builder->counters);
     if (!builder->letters_ || !builder->colorGlyphs_) return nullptr;
-    for (auto& buffer : builder->frameBuffers_) buffer = gpu.makeBuffer();
-    builder->imageBuffer_ = gpu.makeBuffer();
+    builder->plainText_ = std::make_unique<PlainText>(*builder->letters_);
     return builder;
 }
 
-GpuFrame FrameBuilder::build(const TerminalSnapshot& snapshot, const PixelRect& view, const Caret& caret) {
-    const SnapshotRenderContext& context = *snapshot.renderContext;
-    forgetWhatChanged(context, view);
+void FrameBuilder::buildRows(const TerminalSnapshot& snapshot, const PixelRect& view, GpuFrame& frame) {
+    forgetWhatChanged(*snapshot.renderContext, view);
     painter_.prepare(snapshot, view);
     textures_.forgetOld();
-
-    GpuFrame frame;
-    const auto [red, green, blue, alpha] = gpuColor(Ink(context.effectiveBackgroundColor));
-    frame.background = {red, green, blue, alpha};
     for (int pass = 1; pass <= mostPasses; ++pass) {
         if (pass == mostPasses) {
             platform::log(
@@ -151,15 +76,17 @@ GpuFrame FrameBuilder::build(const TerminalSnapshot& snapshot, const PixelRect& 
                 "glyph working set exceeds max atlas capacity; some glyphs will be skipped this frame");
             letters_->isFrozen = colorGlyphs_->isFrozen = true;
         }
-        letters_->startedOver = colorGlyphs_->startedOver = false;
-        buildRows(snapshot, frame);
-        if (!letters_->startedOver && !colorGlyphs_->startedOver) break;
+        const auto ages = [this] { return std::pair(letters_->age(), colorGlyphs_->age()); };
+        const auto before = ages();
+        buildOnce(snapshot, frame);
+        if (ages() == before) break;
         rows_.clear();
         ++counters.atlasInvalidationBuildAttempts;
+        platform::log(platform::LogLevel::info, "GpuAtlas",
+                      "glyph atlas changed during frame build; rebuild pass " + std::to_string(pass) + "/" +
+                          std::to_string(mostPasses - 1));
     }
     letters_->isFrozen = colorGlyphs_->isFrozen = false;
-    addDraws(snapshot, caret, frame);
-    return frame;
 }
 
 /// What looks different at another size or in other fonts has new pictures. The old ones only take room.
@@ -169,31 +96,38 @@ void FrameBuilder::forgetWhatChanged(const SnapshotRenderContext& context, const
     if (!hasNewPictures && view == view_) return;
     rows_.clear();
     if (hasNewPictures) {
-        letters_->startOver();
-        colorGlyphs_->startOver();
+        letters_->forget();
+        colorGlyphs_->forget();
+        plainText_->prepare(cell);
     }
     cell_ = cell;
     fonts_ = context.fonts;
     view_ = view;
 }
 
-void FrameBuilder::buildRows(const TerminalSnapshot& snapshot, GpuFrame& frame) {
+void FrameBuilder::buildOnce(const TerminalSnapshot& snapshot, GpuFrame& frame) {
     rows_.begin(snapshot);
     const std::size_t count =
         std::min(snapshot.rows.size(), std::size_t(std::max<std::int64_t>(snapshot.rowCount, 0)));
     for (std::size_t index = 0; index < count; ++index) {
         auto row = rows_.take(snapshot, index);
-        if (!row || row->records.hasHole) row = built(snapshot, index, frame);
+        if (!row || row->records->hasHole) row = built(snapshot, index, frame);
         rows_.keep(snapshot, index, std::move(*row));
     }
+    rows_.end([this](GpuRow& gone) {
+        for (auto& buffer : gone.buffers) buffers_.giveBack(std::move(buffer));
+    });
 }
 
 GpuRow FrameBuilder::built(const TerminalSnapshot& snapshot, std::size_t index, GpuFrame& frame) {
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::gpuRowBuild);
     ++counters.rowsRebuilt;
+    const ProfilingInterval reading = ProfilingInterval::begin(ProfilingEvent::rowAttributedString);
     painter_.findRow(snapshot, index, painter_.placeOf(snapshot, index), row_);
+    reading.end();
     GpuRow row;
-    row.records = RowRecorder({*letters_, *colorGlyphs_}, frame).record(painter_, row_);
+    row.records = std::make_shared<const RowRecords>(
+        RowRecorder({*letters_, *colorGlyphs_}, *plainText_, frame).record(painter_, row_));
     for (RowImage& image : row_.images) {
         const platform::Bitmap& bitmap = *image.bitmap;
         if (std::max(bitmap.width(), bitmap.height()) > gpu_.largestTexture()) image = cutToClip(image);
@@ -206,31 +140,32 @@ GpuRow FrameBuilder::built(const TerminalSnapshot& snapshot, std::size_t index, 
     return row;
 }
 
-void FrameBuilder::addDraws(const TerminalSnapshot& snapshot, const Caret& caret, GpuFrame& frame) {
+void FrameBuilder::encode(const TerminalSnapshot& snapshot, const Caret& caret, GpuFrame& frame) {
     const SnapshotRenderContext& context = *snapshot.renderContext;
-    DrawList draws(frame, rows_, cell_.height);
-    const auto addRecords = [&](RecordLayer layer, const std::shared_ptr<GpuTexture>& texture) {
-        const GpuPipeline pipeline = pipelineOf(layer, context);
-        if (context.gpuBufferingMode == GpuBufferingMode::perRowPersistent)
-            draws.add(layer, pipeline, texture, gpu_);
-        else
-            draws.addTogether(layer, pipeline, texture, frameBuffers_[std::size_t(layer)]);
+    const auto [red, green, blue, alpha] = gpuColor(Ink(context.effectiveBackgroundColor));
+    frame.background = {red, green, blue, alpha};
+
+    DrawList draws(frame, buffers_, rows_, cell_.height);
+    if (context.gpuBufferingMode == GpuBufferingMode::perFrameAggregated) draws.aggregate();
+    const auto add = [&](RecordLayer layer, const DrawList::Texture& texture) {
+        draws.add(layer, pipelineOf(layer, context), texture);
     };
-    draws.add(ImageLayer::belowBackgrounds, imageBuffer_);
-    addRecords(RecordLayer::backgrounds, nullptr);
-    draws.add(ImageLayer::underText, imageBuffer_);
-    addRecords(RecordLayer::letters, letters_->texture());
-    addRecords(RecordLayer::colorGlyphs, colorGlyphs_->texture());
-    addRecords(RecordLayer::waves, letters_->texture());
-    addRecords(RecordLayer::lines, nullptr);
+    draws.add(ImageLayer::belowBackgrounds);
+    add(RecordLayer::backgrounds, nullptr);
+    draws.add(ImageLayer::underText);
+    add(RecordLayer::letters, letters_->texture());
+    add(RecordLayer::colorGlyphs, colorGlyphs_->texture());
+    add(RecordLayer::waves, letters_->texture());
+    add(RecordLayer::lines, nullptr);
     for (const ImageLayer layer : {ImageLayer::placeholders, ImageLayer::overText, ImageLayer::inLines})
-        draws.add(layer, imageBuffer_);
+        draws.add(layer);
 
     const auto painted = caret ? paintCaret(snapshot, *caret, painter_) : std::nullopt;
     if (painted)
         draws.add(imageCell(painted->place, view_, 0, float(caret->opacity)),
-                  textures_.of(painted->picture, frame), 0, imageBuffer_);
-    if (draws.images().count > 0) frame.records.push_back({imageBuffer_, std::move(draws.images().floats)});
+                  textures_.of(painted->picture, frame), 0);
+    draws.finish();
+    buffers_.endFrame();
 }
 
 } // namespace cobaltine

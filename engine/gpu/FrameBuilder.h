@@ -4,18 +4,17 @@
 #include "engine/frames/TerminalSnapshot.h"
 #include "engine/glyphs/CaretPainter.h"
 #include "engine/glyphs/FramePainter.h"
+#include "engine/gpu/BufferPool.h"
 #include "engine/gpu/GlyphAtlas.h"
 #include "engine/gpu/GpuCounters.h"
 #include "engine/gpu/ImageTextures.h"
+#include "engine/gpu/PlainText.h"
 #include "engine/gpu/RowCache.h"
 #include "platform/gpu/GpuContext.h"
 
-#include <array>
 #include <cstddef>
 #include <memory>
 #include <optional>
-#include <span>
-#include <vector>
 
 namespace cobaltine {
 
@@ -28,31 +27,31 @@ class FrameBuilder {
     /// None without memory for the atlases.
     static std::unique_ptr<FrameBuilder> make(platform::GpuContext& gpu);
 
-    /// For a picture of the view's size; the caret lies above all.
-    platform::GpuFrame build(const TerminalSnapshot& snapshot, const platform::PixelRect& view,
-                             const std::optional<TerminalPicture::Caret>& caret);
+    /// Brings the rows up to date, for a picture of the view's size. Only new pictures go into the frame.
+    void buildRows(const TerminalSnapshot& snapshot, const platform::PixelRect& view,
+                   platform::GpuFrame& frame);
+    using Caret = std::optional<TerminalPicture::Caret>;
+    /// Puts them into the frame, and the caret above all.
+    void encode(const TerminalSnapshot& snapshot, const Caret& caret, platform::GpuFrame& frame);
 
-    GpuCounters counters; ///< of all frames
+    GpuCounters counters; ///< of all rows so far
 
   private:
-    using Caret = std::optional<TerminalPicture::Caret>;
-
-    explicit FrameBuilder(platform::GpuContext& gpu) : gpu_(gpu), textures_(gpu) {}
+    explicit FrameBuilder(platform::GpuContext& gpu) : gpu_(gpu), textures_(gpu), buffers_(gpu) {}
 
     void forgetWhatChanged(const SnapshotRenderContext& context, const platform::PixelRect& view);
-    void buildRows(const TerminalSnapshot& snapshot, platform::GpuFrame& frame);
+    void buildOnce(const TerminalSnapshot& snapshot, platform::GpuFrame& frame);
     GpuRow built(const TerminalSnapshot& snapshot, std::size_t index, platform::GpuFrame& frame);
-    void addDraws(const TerminalSnapshot& snapshot, const Caret& caret, platform::GpuFrame& frame);
 
     platform::GpuContext& gpu_;
     std::unique_ptr<GlyphAtlas> letters_;
     std::unique_ptr<GlyphAtlas> colorGlyphs_;
+    std::unique_ptr<PlainText> plainText_;
     ImageTextures textures_;
     FramePainter painter_;
     FramePainter::Row row_; ///< keeps its memory
     RowCache rows_;
-    std::array<std::shared_ptr<platform::GpuBuffer>, recordLayerCount> frameBuffers_;
-    std::shared_ptr<platform::GpuBuffer> imageBuffer_;
+    BufferPool buffers_;
 
     CellPixels cell_; ///< all of the last frame
     FrameFontSet fonts_;

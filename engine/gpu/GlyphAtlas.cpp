@@ -1,6 +1,6 @@
 #include "engine/gpu/GlyphAtlas.h"
 
-#include "platform/Log.h"
+#include "engine/model/Profiling.h"
 
 #include <algorithm>
 #include <charconv>
@@ -20,7 +20,7 @@ constexpr int smallest = 256;
 std::optional<int> wantedSize() {
     const char* const variable = std::getenv("COBALTINE_ATLAS_MAX");
     std::string_view text = variable ? variable : "";
-    if (text.starts_with('+')) text.remove_prefix(1);
+    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
     std::int64_t size = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), size);
     if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
@@ -75,7 +75,8 @@ std::optional<AtlasRegion> GlyphAtlas::find(const GlyphPicture& picture, platfor
 std::optional<AtlasRegion> GlyphAtlas::allocate(int width, int height) {
     if (const auto region = pack(width, height)) return region;
     if (isFrozen) {
-        if (!std::exchange(saidFrozen_, true)) log("frozen and full; glyphs will be skipped this frame");
+        if (!std::exchange(saidFrozen_, true))
+            log(platform::LogLevel::error, " frozen and full; glyphs will be skipped this frame");
         return std::nullopt;
     }
     if (std::max(width, height) > largest_) return std::nullopt;
@@ -84,7 +85,9 @@ std::optional<AtlasRegion> GlyphAtlas::allocate(int width, int height) {
     wanted = std::min(wanted, largest_);
     if (wanted > size_ && grow(wanted))
         if (const auto region = pack(width, height)) return region;
-    if (!std::exchange(saidFull_, true)) log("reset: glyph working set exceeds capacity");
+    if (!std::exchange(saidFull_, true))
+        log(platform::LogLevel::error,
+            " reset at size " + std::to_string(size_) + ": glyph working set exceeds capacity");
     startOver();
     ++(format_ == Format::color ? counters_.colorAtlasResets : counters_.grayscaleAtlasResets);
     return pack(width, height);
@@ -104,10 +107,13 @@ std::optional<AtlasRegion> GlyphAtlas::pack(int width, int height) {
 
 bool GlyphAtlas::grow(int size) {
     if (!gpu_.enlarge(*texture_, size, size)) {
-        log("grow to " + std::to_string(size) + " failed: texture allocation");
+        log(platform::LogLevel::error, " grow to " + std::to_string(size) + " failed: texture allocation");
         return false;
     }
-    if (size_ > 0) ++(format_ == Format::color ? counters_.colorAtlasGrows : counters_.grayscaleAtlasGrows);
+    if (size_ > 0) {
+        log(platform::LogLevel::info, " grow: " + std::to_string(size_) + " -> " + std::to_string(size));
+        ++(format_ == Format::color ? counters_.colorAtlasGrows : counters_.grayscaleAtlasGrows);
+    }
     size_ = size;
     saidFrozen_ = saidFull_ = false;
     return true;
@@ -116,13 +122,46 @@ bool GlyphAtlas::grow(int size) {
 void GlyphAtlas::startOver() {
     regions_.clear();
     nextX_ = nextY_ = shelfHeight_ = 0;
-    startedOver = true;
+    ++age_;
 }
 
-void GlyphAtlas::log(std::string_view text) const {
+void GlyphAtlas::forget() {
+    startOver();
+    if (!blanks_.empty()) ++counters_.negativeCacheEvictions;
+    blanks_.clear();
+}
+
+void GlyphAtlas::countBlank(std::uint64_t picture) {
+    constexpr std::size_t mostBlanks = 4096;
+    if (!TerminalProfiling::isRecording()) return;
+    if (blanks_.contains(picture)) return countKnown(0, 1);
+    ++counters_.glyphAtlasLookups;
+    ++counters_.glyphAtlasMisses;
+    ++counters_.fullGlyphCacheMisses;
+    ++counters_.emptyRasterizationResults;
+    if (blanks_.size() == mostBlanks) {
+        blanks_.clear();
+        ++counters_.negativeCacheEvictions;
+    }
+    blanks_.insert(picture);
+    counters_.negativeCacheHighWater = std::max(counters_.negativeCacheHighWater, std::ssize(blanks_));
+}
+
+void GlyphAtlas::countKnown(std::int64_t drawn, std::int64_t blanks) {
+    counters_.glyphAtlasLookups += drawn + blanks;
+    counters_.glyphAtlasHits += drawn;
+    counters_.glyphAtlasMisses += blanks;
+    counters_.permanentEmptyHits += blanks;
+}
+
+void GlyphAtlas::countMissing(std::int64_t glyphs) {
+    counters_.rasterizations += glyphs;
+    counters_.transientRasterizationFailures += glyphs;
+}
+
+void GlyphAtlas::log(platform::LogLevel level, std::string_view text) const {
     const std::string name = format_ == Format::color ? "bgra" : "grayscale";
-    platform::log(platform::LogLevel::warning, "GpuAtlas",
-                  "glyph atlas (" + name + ") of size " + std::to_string(size_) + " " + std::string(text));
+    platform::log(level, "GpuAtlas", "glyph atlas (" + name + ")" + std::string(text));
 }
 
 } // namespace cobaltine

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/gpu/GpuCounters.h"
+#include "platform/Log.h"
 #include "platform/gpu/GpuContext.h"
 #include "platform/text/GlyphPicture.h"
 
@@ -9,6 +10,7 @@
 #include <optional>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace cobaltine {
 
@@ -34,21 +36,29 @@ class GlyphAtlas {
     /// None when there is no room for it now. New pictures are written with the frame.
     std::optional<AtlasRegion> find(const platform::GlyphPicture& picture, platform::GpuFrame& frame);
 
-    /// Forgets all pictures, which are written anew as they come.
-    void startOver();
-    bool startedOver = false; ///< set whenever it happens
-    bool isFrozen = false;    ///< neither grows nor starts over; what has no room is left out
+    /// For glyphs of another size, or other fonts: the pictures so far would only take room.
+    void forget();
+    /// Grows whenever the regions so far are wrong.
+    std::uint64_t age() const { return age_; }
+    bool isFrozen = false; ///< neither grows nor starts over; what has no room is left out
 
     const std::shared_ptr<platform::GpuTexture>& texture() const { return texture_; }
     int size() const { return size_; }
+
+    // Statistics of glyphs that need no room, or had it already
+
+    void countBlank(std::uint64_t picture);
+    void countMissing(std::int64_t glyphs);
+    void countKnown(std::int64_t drawn, std::int64_t blanks);
 
   private:
     GlyphAtlas(platform::GpuContext& gpu, Format format, GpuCounters& counters, int largest);
 
     std::optional<AtlasRegion> allocate(int width, int height);
     std::optional<AtlasRegion> pack(int width, int height);
+    void startOver();
     bool grow(int size);
-    void log(std::string_view text) const;
+    void log(platform::LogLevel level, std::string_view text) const;
 
     platform::GpuContext& gpu_;
     const Format format_;
@@ -57,6 +67,8 @@ class GlyphAtlas {
     int size_ = 0;
     std::shared_ptr<platform::GpuTexture> texture_;
     std::unordered_map<std::uint64_t, AtlasRegion> regions_; ///< by the identity of their pictures
+    std::unordered_set<std::uint64_t> blanks_;
+    std::uint64_t age_ = 0;
 
     int nextX_ = 0; ///< on the current shelf
     int nextY_ = 0;

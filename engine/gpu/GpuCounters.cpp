@@ -1,5 +1,7 @@
 #include "engine/gpu/GpuCounters.h"
 
+#include <algorithm>
+
 namespace cobaltine {
 
 std::span<const GpuCounters::Name> GpuCounters::names() {
@@ -46,7 +48,11 @@ std::span<const GpuCounters::Name> GpuCounters::names() {
 }
 
 GpuCounters& GpuCounters::operator+=(const GpuCounters& more) {
+    const GpuCounters before = *this;
     for (const Name& each : names()) this->*each.counter += more.*each.counter;
+    for (const auto mark : {&GpuCounters::negativeCacheHighWater, &GpuCounters::rasterFontRegistryHighWater,
+                            &GpuCounters::metricsFontRegistryHighWater})
+        this->*mark = std::max(before.*mark, more.*mark);
     return *this;
 }
 

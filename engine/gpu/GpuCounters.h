@@ -46,6 +46,7 @@ struct GpuCounters {
     std::int64_t rowsRebuilt = 0;
     std::int64_t atlasInvalidationBuildAttempts = 0;
 
+    /// Sums, and the larger one of each highest mark.
     GpuCounters& operator+=(const GpuCounters& more);
     bool operator==(const GpuCounters&) const = default;
 

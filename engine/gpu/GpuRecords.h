@@ -36,6 +36,23 @@ struct TextCell {
     static constexpr std::array attributes{2, 2, 2, 2, 4};
 };
 
+/// Records of one kind, as the GPU takes them: one float after the other.
+struct RecordList {
+    std::vector<float> floats;
+    int count = 0;
+
+    template <typename Record>
+    void add(std::span<const Record> records) {
+        const auto* const begin = reinterpret_cast<const float*>(records.data());
+        floats.insert(floats.end(), begin, begin + records.size_bytes() / sizeof(float));
+        count += int(records.size());
+    }
+    template <typename Record>
+    void add(const Record& record) {
+        add(std::span(&record, 1));
+    }
+};
+
 /// In the order of `gpuPrograms`.
 enum class GpuPipeline : std::uint8_t {
     pictures,         ///< images and coloured glyphs

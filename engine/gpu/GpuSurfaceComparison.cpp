@@ -43,7 +43,7 @@ struct SampleView {
         const auto surface = std::make_shared<GpuSurface>();
         auto renderer = FrameRenderer::make(surface);
         if (!renderer) return std::unexpected(renderer.error());
-        (*renderer)->waitForCompletionAfterCommit = true;
+        (*renderer)->waitForCompletionAfterCommit = (*renderer)->capturesRenderedTexture = true;
         if (!owner.installRenderer(*renderer, kind) || !owner.prepareRendererSnapshot(state)) return nullptr;
         GpuDrawableFrame frame;
         owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
@@ -51,7 +51,7 @@ struct SampleView {
             frame = surface->nextFrame(size.width, size.height);
         });
         owner.drawWithRenderer(kind == RendererSurface::display ? &frame : nullptr);
-        return surface->newest();
+        return (*renderer)->lastRenderedTexture;
     }
 
     FrameViewState state;

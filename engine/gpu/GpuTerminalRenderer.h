@@ -24,8 +24,9 @@ class GpuTerminalRenderer {
     /// GPU, or nothing prepared, it does nothing yet.
     virtual void draw(GpuDrawableFrame* drawable) = 0;
 
-    /// Free while no frame is on the GPU. Given back by the thread that hears of the frame's end.
-    std::binary_semaphore frameSlot{1};
+    /// Free while no frame is on the GPU. Given back by the thread that hears of the frame's end, and which
+    /// may outlive the renderer.
+    const std::shared_ptr<std::binary_semaphore> frameSlot = std::make_shared<std::binary_semaphore>(1);
 
     /// Frames that went to the GPU. From any thread.
     virtual std::int64_t completedRenderCount() const = 0;

@@ -21,8 +21,8 @@ struct GpuRow {
         TextCell cell;
     };
 
-    RowRecords records;
-    /// Where the records lie on the GPU, for rows that keep their own there.
+    std::shared_ptr<const RowRecords> records; ///< shared with the frame that brings them to the GPU
+    /// Where they lie on the GPU, for rows that keep their own there.
     std::array<std::shared_ptr<platform::GpuBuffer>, recordLayerCount> buffers;
     std::vector<Image> images; ///< from below
 };
@@ -36,6 +36,13 @@ class RowCache {
     /// may come from one line.
     std::optional<GpuRow> take(const TerminalSnapshot& snapshot, std::size_t index);
     void keep(const TerminalSnapshot& snapshot, std::size_t index, GpuRow row);
+    /// Tells which rows of the last frame are gone.
+    template <typename Body>
+    void end(Body forget) {
+        for (Entry& entry : before_)
+            if (entry.row) forget(*entry.row);
+        before_.clear();
+    }
     void clear();
 
     /// Those of this frame, from the top.

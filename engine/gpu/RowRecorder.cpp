@@ -1,5 +1,7 @@
 #include "engine/gpu/RowRecorder.h"
 
+#include "engine/model/Profiling.h"
+
 #include <utility>
 
 namespace cobaltine {
@@ -15,26 +17,38 @@ constexpr PixelRect everywhere{-(1 << 24), -(1 << 24), 1 << 25, 1 << 25};
 
 } // namespace
 
-RowRecorder::RowRecorder(GlyphAtlases atlases, platform::GpuFrame& frame)
-    : PixelTarget(everywhere), atlases_(atlases), frame_(frame) {}
+RowRecorder::RowRecorder(GlyphAtlases atlases, PlainText& plainText, platform::GpuFrame& frame)
+    : PixelTarget(everywhere), atlases_(atlases), plainText_(plainText), frame_(frame) {}
 
 RowRecords RowRecorder::record(FramePainter& painter, FramePainter::Row& row) {
     top_ = row.place.cells.y;
     fills_ = RecordLayer::backgrounds;
     painter.drawBackgrounds(row, *this);
+    const ProfilingInterval plain = ProfilingInterval::begin(ProfilingEvent::rowPlain);
+    const bool isPlain =
+        plainText_.record(row, painter.textPainter(), frame_, records_[RecordLayer::letters]);
+    plain.end();
+    if (!isPlain) recordLetters(painter, row);
+    // A cell has one line under its text, and the one through it lies above.
+    pictures_ = RecordLayer::waves;
+    fills_ = RecordLayer::lines;
+    painter.drawLines(row, *this);
+    return std::exchange(records_, {});
+}
+
+void RowRecorder::recordLetters(FramePainter& painter, FramePainter::Row& row) {
+    const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::rowShape);
     pictures_ = RecordLayer::letters;
-    if (!painter.drawLetters(row, *this)) records_.hasHole = true;
+    const int missing = painter.drawLetters(row, *this);
+    atlases_.letters.countMissing(missing);
+    if (missing > 0) records_.hasHole = true;
     pictures_ = RecordLayer::colorGlyphs;
     for (const ColorGlyph& glyph : row.colorGlyphs) {
         setClip(glyph.clip);
         draw(*glyph.picture, glyph.x, glyph.y, Ink({1, 1, 1, 1}));
     }
     setClip(everywhere);
-    // A cell has one line under its text, and the one through it lies above.
-    pictures_ = RecordLayer::waves;
-    fills_ = RecordLayer::lines;
-    painter.drawLines(row, *this);
-    return std::exchange(records_, {});
+    interval.end();
 }
 
 void RowRecorder::fill(const PixelRect& rect, const Ink& ink) {
@@ -46,6 +60,7 @@ void RowRecorder::fill(const PixelRect& rect, const Ink& ink) {
 }
 
 void RowRecorder::draw(const GlyphPicture& picture, int x, int y, const Ink& ink) {
+    if (picture.width == 0) return atlases_.letters.countBlank(picture.identity);
     const PixelRect place{x + picture.left, y - picture.top, picture.width, picture.height};
     const PixelRect area = place.intersected(clip());
     if (area.isEmpty()) return;

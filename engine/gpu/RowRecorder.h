@@ -3,11 +3,11 @@
 #include "engine/glyphs/FramePainter.h"
 #include "engine/gpu/GlyphAtlas.h"
 #include "engine/gpu/GpuRecords.h"
+#include "engine/gpu/PlainText.h"
 #include "platform/canvas/PixelTarget.h"
 
 #include <array>
 #include <cstdint>
-#include <vector>
 
 namespace cobaltine {
 
@@ -15,25 +15,13 @@ namespace cobaltine {
 enum class RecordLayer : std::uint8_t { backgrounds, letters, colorGlyphs, waves, lines };
 constexpr std::size_t recordLayerCount = 5;
 
-/// Records of one kind, as the GPU takes them: one float after the other.
-struct RecordList {
-    std::vector<float> floats;
-    int count = 0;
-
-    template <typename Record>
-    void add(const Record& record) {
-        const auto* const begin = reinterpret_cast<const float*>(&record);
-        floats.insert(floats.end(), begin, begin + sizeof record / sizeof(float));
-        ++count;
-    }
-};
-
 /// What one row draws, counted from its upper edge.
 struct RowRecords {
     std::array<RecordList, recordLayerCount> layers;
     bool hasHole = false; ///< a glyph could not be drawn, or found no room in its atlas
 
     RecordList& operator[](RecordLayer layer) { return layers[std::size_t(layer)]; }
+    const RecordList& operator[](RecordLayer layer) const { return layers[std::size_t(layer)]; }
 };
 
 struct GlyphAtlases {
@@ -44,7 +32,7 @@ struct GlyphAtlases {
 /// Lets the painter draw a row, and writes down what it draws.
 class RowRecorder final : public platform::PixelTarget {
   public:
-    RowRecorder(GlyphAtlases atlases, platform::GpuFrame& frame);
+    RowRecorder(GlyphAtlases atlases, PlainText& plainText, platform::GpuFrame& frame);
 
     RowRecords record(FramePainter& painter, FramePainter::Row& row);
 
@@ -52,9 +40,11 @@ class RowRecorder final : public platform::PixelTarget {
     void draw(const platform::GlyphPicture& picture, int x, int y, const platform::Ink& ink) override;
 
   private:
+    void recordLetters(FramePainter& painter, FramePainter::Row& row);
     const GpuColor& colorOf(const platform::Ink& ink);
 
     GlyphAtlases atlases_;
+    PlainText& plainText_;
     platform::GpuFrame& frame_;
     RowRecords records_;
     int top_ = 0;                                 ///< of the row

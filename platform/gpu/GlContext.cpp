@@ -5,7 +5,7 @@
 #include "platform/gpu/GpuJobs.h"
 
 #include <EGL/egl.h>
-#include <GLES3/gl3.h>
+#include <GLES3/gl32.h>
 #include <string_view>
 #include <utility>
 
@@ -23,6 +23,11 @@ PixelFormat formatOf(GpuTexture::Format format) {
     return format == GpuTexture::Format::color ? PixelFormat{GL_RGBA8, GL_RGBA} : PixelFormat{GL_R8, GL_RED};
 }
 
+/// Leaves none of earlier calls. A lost device may have one for ever.
+void forgetErrors() {
+    for (int i = 0; i < 8 && glGetError() != GL_NO_ERROR; ++i) continue;
+}
+
 /// Without memory there is no texture.
 GLuint madeTexture(GpuTexture::Format format, int width, int height) {
     GLuint name = 0;
@@ -30,12 +35,23 @@ GLuint madeTexture(GpuTexture::Format format, int width, int height) {
     glBindTexture(GL_TEXTURE_2D, name);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-    while (glGetError() != GL_NO_ERROR) {
-    } // of earlier calls
+    forgetErrors();
     const PixelFormat pixels = formatOf(format);
     glTexImage2D(GL_TEXTURE_2D, 0, pixels.stored, width, height, 0, pixels.given, GL_UNSIGNED_BYTE, nullptr);
     if (glGetError() == GL_NO_ERROR) return name;
     glDeleteTextures(1, &name);
+    return 0;
+}
+
+/// Without memory there is no buffer.
+GLuint madeBuffer(std::size_t floats) {
+    GLuint name = 0;
+    glGenBuffers(1, &name);
+    glBindBuffer(GL_ARRAY_BUFFER, name);
+    forgetErrors();
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(floats * sizeof(float)), nullptr, GL_DYNAMIC_DRAW);
+    if (glGetError() == GL_NO_ERROR) return name;
+    glDeleteBuffers(1, &name);
     return 0;
 }
 
@@ -175,14 +191,15 @@ void GlContext::write(const GpuFrame::Upload& upload) {
 
 void GlContext::write(const GpuFrame::Records& records) {
     GpuBuffer& buffer = *records.buffer;
-    if (buffer.name_ == 0) glGenBuffers(1, &buffer.name_);
+    if (buffer.name_ == 0) buffer.name_ = madeBuffer(buffer.capacity());
+    if (buffer.name_ == 0) return;
     glBindBuffer(GL_ARRAY_BUFFER, buffer.name_);
-    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(records.floats.size() * sizeof(float)), records.floats.data(),
-                 GL_DYNAMIC_DRAW);
+    glBufferSubData(GL_ARRAY_BUFFER, 0, GLsizeiptr(records.floats->size() * sizeof(float)),
+                    records.floats->data());
 }
 
 void GlContext::draw(const GpuFrame::Draw& draw, const Bitmap& picture) const {
-    if (draw.count == 0 || (draw.texture && draw.texture->name_ == 0)) return;
+    if (draw.count == 0 || draw.records->name_ == 0 || (draw.texture && draw.texture->name_ == 0)) return;
     const Program& program = programs_[draw.program];
     glUseProgram(program.name);
     glUniform2f(program.viewport, float(picture.width()), float(picture.height()));
@@ -204,6 +221,10 @@ void GlContext::draw(const GpuFrame::Draw& draw, const Bitmap& picture) const {
     }
     glDrawArraysInstanced(GL_TRIANGLE_STRIP, 0, 4, draw.count);
     for (GLuint place = 0; place < program.attributes.size(); ++place) glDisableVertexAttribArray(place);
+}
+
+void GlContext::lose() {
+    resetStatus_ = [] { return unsigned{GL_UNKNOWN_CONTEXT_RESET}; };
 }
 
 bool GlContext::hasBeenReset() {

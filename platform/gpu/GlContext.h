@@ -28,7 +28,7 @@ class GlContext {
     bool enlarge(GpuTexture& texture, int width, int height);
     /// False when the picture can't be relied on.
     bool draw(const GpuFrame& frame);
-    void lose() { isLost_ = true; }
+    void lose();
 
   private:
     struct Program {

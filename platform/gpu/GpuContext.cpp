@@ -56,8 +56,8 @@ std::shared_ptr<GpuTexture> GpuContext::makeTexture(GpuTexture::Format format, i
     return std::shared_ptr<GpuTexture>(new GpuTexture(jobs_, format, width, height));
 }
 
-std::shared_ptr<GpuBuffer> GpuContext::makeBuffer() {
-    return std::shared_ptr<GpuBuffer>(new GpuBuffer(jobs_));
+std::shared_ptr<GpuBuffer> GpuContext::makeBuffer(std::size_t floats) {
+    return std::shared_ptr<GpuBuffer>(new GpuBuffer(jobs_, floats));
 }
 
 bool GpuContext::enlarge(GpuTexture& texture, int width, int height) {

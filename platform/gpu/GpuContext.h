@@ -35,7 +35,8 @@ class GpuContext {
 
     /// Its pixels come with a frame. A texture that finds no memory draws nothing.
     std::shared_ptr<GpuTexture> makeTexture(GpuTexture::Format format, int width, int height);
-    std::shared_ptr<GpuBuffer> makeBuffer();
+    /// What is drawn from a buffer that finds no memory is left out.
+    std::shared_ptr<GpuBuffer> makeBuffer(std::size_t floats);
 
     /// Makes a texture larger and keeps its pixels at their places. Waits for the answer: false when there is
     /// no memory for it, and all stays.
@@ -45,7 +46,7 @@ class GpuContext {
     /// Until everything handed over so far is done.
     void wait();
 
-    /// As if the driver had lost it: no later frame is drawn. For tests.
+    /// From now on the driver tells that it lost the device, as it does when a card hangs. For tests.
     void lose();
 
   private:

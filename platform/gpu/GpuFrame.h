@@ -39,19 +39,23 @@ class GpuTexture {
     unsigned name_ = 0;
 };
 
-/// Records on the GPU, in which each quad of a draw has its own.
+/// Room for records on the GPU, in which each quad of a draw has its own.
 class GpuBuffer {
   public:
     ~GpuBuffer();
     GpuBuffer(const GpuBuffer&) = delete;
     GpuBuffer& operator=(const GpuBuffer&) = delete;
 
+    std::size_t capacity() const { return capacity_; } ///< in floats
+
   private:
     friend class GpuContext;
     friend class GlContext;
-    explicit GpuBuffer(std::shared_ptr<GpuJobs> jobs) : jobs_(std::move(jobs)) {}
+    GpuBuffer(std::shared_ptr<GpuJobs> jobs, std::size_t capacity)
+        : jobs_(std::move(jobs)), capacity_(capacity) {}
 
     const std::shared_ptr<GpuJobs> jobs_;
+    const std::size_t capacity_;
     unsigned name_ = 0;
 };
 
@@ -75,8 +79,8 @@ struct GpuFrame {
         std::vector<std::uint8_t> pixels;
     };
     struct Records {
-        std::shared_ptr<GpuBuffer> buffer; ///< gets these in place of all it had
-        std::vector<float> floats;
+        std::shared_ptr<GpuBuffer> buffer;                ///< gets these in place of what it had
+        std::shared_ptr<const std::vector<float>> floats; ///< no more than fit into it
     };
     struct Draw {
         std::size_t program = 0;

@@ -102,4 +102,10 @@ bool drawsLettersApart(const Font& font) {
     return answer->second;
 }
 
+bool hasAllOfAscii(const Font& font) {
+    for (char32_t character = 0x20; character <= 0x7E; ++character)
+        if (!font.glyph(character)) return false;
+    return true;
+}
+
 } // namespace platform

@@ -15,5 +15,7 @@ constexpr char32_t plainLettersEnd = 0x530;
 /// Whether the font draws each of them the same whatever stands beside it. Then `shape` gives its own glyph
 /// for it, always. No for fonts with ligatures. Remembered for each face; usable from any thread.
 bool drawsLettersApart(const Font& font);
+/// Whether it has a glyph for every printable character of ASCII.
+bool hasAllOfAscii(const Font& font);
 
 } // namespace platform

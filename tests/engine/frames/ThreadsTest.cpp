@@ -17,12 +17,12 @@ class StandInRenderer final : public GpuTerminalRenderer {
     }
 
     void draw(GpuDrawableFrame*) override {
-        if (!preparedSnapshot || !frameSlot.try_acquire()) return;
+        if (!preparedSnapshot || !frameSlot->try_acquire()) return;
         if (completion_.joinable()) completion_.join();
         const std::shared_ptr<const TerminalSnapshot> snapshot = std::move(preparedSnapshot);
         for (const auto& row : snapshot->rows) FramedTerminal::textOf(*row, snapshot->cols);
         ++completed_;
-        completion_ = std::thread([this] { frameSlot.release(); });
+        completion_ = std::thread([this] { frameSlot->release(); });
     }
     std::int64_t completedRenderCount() const override { return completed_; }
 

@@ -7,8 +7,11 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cmath>
 #include <random>
 #include <string>
+#include <string_view>
+#include <utility>
 
 namespace cobaltine {
 
@@ -52,6 +55,55 @@ TEST(FrameRenderer, FollowsANewSizeAndScale) {
 TEST(FrameRenderer, DrawsItsPartOfAPictureThatNoTextureHolds) {
     DrawnTerminal window({.cols = 20, .rows = 4}, 1);
     EXPECT_EQ(window.differenceAfter("\x1b_Ga=T,q=2,f=24,s=2,v=1,c=3000,r=1;/wAAAAD/\x1b\\"), "");
+}
+
+int red(const platform::Bitmap& picture, int x, int y) {
+    return int(picture.row(y)[x] >> 16 & 0xFF);
+}
+
+TEST(FrameRenderer, MakesDarkLettersBolderAndLightOnesFinerOnRequest) {
+    for (const bool isDark : {true, false}) {
+        DrawnTerminal window({.cols = 10, .rows = 1}, 1.5);
+        window.caret.reset();
+        const std::string text =
+            std::string("\x1b[?25l") + (isDark ? "\x1b[38;2;0;0;0;48;2;255;255;255m" : "") + "gray &@";
+        ASSERT_EQ(window.differenceAfter(text), "");
+        const platform::Bitmap native = *window.surface->newest();
+        window.view.gpuTextBlending = GpuTextBlending::linearCorrected;
+        window.differenceAfter("");
+        const platform::Bitmap& corrected = *window.surface->newest();
+        int changed = 0;
+        for (int x = 0; x < native.width(); ++x) {
+            for (int y = 0; y < native.height(); ++y) {
+                // Either way one channel is the coverage, or what it leaves of the ground.
+                const double light = red(native, x, y) / 255.0;
+                const double expected = std::pow(light, isDark ? 1 / 1.8 : 1 / 1.45) * 255;
+                ASSERT_NEAR(red(corrected, x, y), expected, 2) << isDark << " at " << x << ", " << y;
+                changed += red(corrected, x, y) != red(native, x, y);
+            }
+        }
+        EXPECT_GT(changed, 100);
+    }
+}
+
+/// Text, shapes and backgrounds would drift apart if each were rounded by itself.
+TEST(FrameRenderer, KeepsCellsTogetherAtAScaleThatIsNotTheScreens) {
+    DrawnTerminal window({.cols = 80, .rows = 3}, 1);
+    window.caret.reset();
+    for (const double scale : {1.3, 1.7, 2.45}) {
+        window.view.renderingScale = window.view.imageScale = scale;
+        window.differenceAfter("\x1b[?25l\x1b[H\x1b[2J\x1b[79Cx\r\n\x1b[79C█\r\n\x1b[79C\x1b[7m \x1b[m");
+        const platform::Bitmap& drawn = *window.surface->newest();
+        const int rowHeight = drawn.height() / 3;
+        const int cellWidth = drawn.width() / 80;
+        for (int x = 0; x < drawn.width(); ++x) {
+            const bool isInLastCell = x >= 79 * cellWidth;
+            for (const int row : {1, 2})
+                ASSERT_EQ(red(drawn, x, row * rowHeight + rowHeight / 2) > 0, isInLastCell)
+                    << scale << " at " << x << " in row " << row;
+            for (int y = 0; y < rowHeight; ++y) ASSERT_TRUE(isInLastCell || red(drawn, x, y) == 0) << x;
+        }
+    }
 }
 
 /// Different ones, from a block of so many thousands.
@@ -108,6 +160,24 @@ TEST(FrameRenderer, NeverForgetsTheLastFrame) {
         }
         ASSERT_EQ(window.differenceTo(window.shown()), "") << round;
     }
+}
+
+TEST(FrameRenderer, WritesOnlyWhatTheGpuLacks) {
+    DrawnTerminal window({.cols = 20, .rows = 8}, 1);
+    window.caret.reset();
+    window.renderer->capturesDrawData = true;
+    const auto draws = [&](std::string_view text) {
+        window.differenceAfter(text);
+        const FrameRenderer::DrawData& data = window.renderer->lastDrawData;
+        return std::pair(data.records.size(), data.draws.size());
+    };
+    using Counts = std::pair<std::size_t, std::size_t>;
+    const std::string_view rows = "\x1b[?25la\r\nb\r\nc\r\nd\r\ne\r\nf\r\ng\r\nh";
+    EXPECT_EQ(draws(rows), Counts(8, 8));
+    EXPECT_EQ(draws("\x1b[3;1Hx"), Counts(1, 8));
+    EXPECT_EQ(draws("\x1b[8;1H\ni"), Counts(1, 8)) << "rows that moved are there";
+    window.view.gpuBufferingMode = GpuBufferingMode::perFrameAggregated;
+    EXPECT_EQ(draws(""), Counts(1, 1));
 }
 
 TEST(FrameRenderer, MayGoWhileItsFrameIsUnderWay) {

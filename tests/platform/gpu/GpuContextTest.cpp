@@ -34,8 +34,9 @@ TEST(GpuContext, DrawsQuadsWhereABitmapHasThem) {
     GpuFrame frame;
     frame.background = {0, 0, 1, 1};
     frame.picture = std::make_shared<Bitmap>(4, 3);
-    const auto buffer = gpu->makeBuffer();
-    frame.records.push_back({buffer, {0, 0, 2, 1, 1, 0, 0, 1, /**/ 3, 0, 1, 1, 0, 0.5, 0, 0.5}});
+    const auto buffer = gpu->makeBuffer(16);
+    frame.records.push_back({buffer, std::make_shared<const std::vector<float>>(std::initializer_list<float>{
+                                         0, 0, 2, 1, 1, 0, 0, 1, /**/ 3, 0, 1, 1, 0, 0.5, 0, 0.5})});
     frame.draws.push_back({.records = buffer, .first = 1, .count = 1, .top = 2});
     frame.draws.push_back({.records = buffer, .count = 1});
     const auto picture = frame.picture;

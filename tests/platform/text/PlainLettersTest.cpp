@@ -39,6 +39,11 @@ TEST(PlainLetters, TouchEachOtherInAFontWithLigatures) {
     EXPECT_FALSE(drawsLettersApart(font));
 }
 
+TEST(PlainLetters, AreMissingInSomeFonts) {
+    EXPECT_TRUE(hasAllOfAscii(Font::named("DejaVu Sans", 13).value()));
+    EXPECT_FALSE(hasAllOfAscii(Font::named("Noto Color Emoji", 13).value()));
+}
+
 } // namespace
 
 } // namespace platform
