@@ -227,12 +227,12 @@ std::optional<MainFrameEffects> TerminalRenderOwner::renderFrameOnRenderThread()
     const std::optional<FramePreparationRequest> request = mailbox.takeRequest();
     if (!request) return std::nullopt;
     std::optional<PreparedFrame> frame = prepare(*request);
+    // The frame before may still wait for the GPU, also when its program holds back what follows.
+    state_->withRenderLock([&](auto*) {
+        const bool isDrawnHere = state_->renderer && state_->rendererSurface == RendererSurface::layer;
+        if (isDrawnHere && state_->renderer->preparedSnapshot) state_->renderer->draw(nullptr);
+    });
     if (!frame) return std::nullopt;
-    if (frame->needsGpuDisplay)
-        state_->withRenderLock([&](auto*) {
-            if (state_->renderer && state_->rendererSurface == RendererSurface::layer)
-                state_->renderer->draw(nullptr);
-        });
     return std::move(frame->mainEffects);
 }
 

@@ -67,7 +67,9 @@ void ViewFrames::tick() {
     } else {
         const std::optional<PreparedFrame> frame = prepare();
         const bool isShown = frame && apply(frame->mainEffects) && parts_.view.isVisible();
-        if (isShown && frame->needsGpuDisplay)
+        if (!frame && parts_.gpu.hasSurface() && parts_.renderOwner->hasPreparedRendererSnapshot())
+            parts_.gpu.display(); // it found the GPU busy, and now its program holds back what follows
+        else if (isShown && frame->needsGpuDisplay)
             parts_.gpu.display();
         else if (isShown)
             picture.show(paint(frame->region), When::now);

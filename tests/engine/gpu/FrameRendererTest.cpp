@@ -162,6 +162,20 @@ TEST(FrameRenderer, NeverForgetsTheLastFrame) {
     }
 }
 
+TEST(FrameRenderer, DrawsALateFrameAlsoWhileItsProgramHoldsBackTheNext) {
+    DrawnTerminal window({.cols = 20, .rows = 4}, 1);
+    ASSERT_EQ(window.differenceAfter("early"), "");
+    window.renderer->frameSlot->acquire(); // the GPU is busy
+    const platform::Bitmap painted = window.shown("\r\nlate");
+    window.owner.drawWithRenderer();
+    window.feed("\x1b[?2026h\r\nheld back");
+    window.renderer->frameSlot->release();
+    window.owner.mailbox.state.withLock([&](auto& state) { state.latestViewState = window.view; });
+    window.owner.renderFrameOnRenderThread();
+    window.renderer->wait();
+    EXPECT_EQ(window.differenceTo(painted), "");
+}
+
 TEST(FrameRenderer, WritesOnlyWhatTheGpuLacks) {
     DrawnTerminal window({.cols = 20, .rows = 8}, 1);
     window.caret.reset();

@@ -68,6 +68,30 @@ TEST(ViewGpu, ShowsWhatThePainterShows) {
     }
 }
 
+TEST(ViewGpu, ShowsALateFrameAlsoWhileItsProgramHoldsBackTheNext) {
+    for (const bool usesLayer : {true, false}) {
+        TwoViews views;
+        ASSERT_TRUE(views.drawn.view.setUsesGpuLayerSurface(usesLayer));
+        ASSERT_TRUE(views.drawn.view.setUseGpu(true));
+        ASSERT_TRUE(views.lookAlikeSoon());
+        views.both([](TerminalView& view) {
+            Terminal& terminal = *view.terminal();
+            terminal.terminalLock.withLock([&] { terminal.synchronizedOutput.timeoutSeconds = 1e6; });
+        });
+        const std::shared_ptr<FrameRenderer> renderer = views.drawn.view.parts().gpu.renderer();
+        const QImage before = views.painted.view.grab().toImage();
+        renderer->frameSlot->acquire(); // the GPU is busy
+        views.feed("\r\nlate");
+        ASSERT_TRUE(runUntil([&] {
+            return renderer->redraw()->isPending && !looksAlike(before, views.painted.view.grab().toImage());
+        }));
+        views.feed("\x1b[?2026h\r\nheld back");
+        renderer->frameSlot->release();
+        renderer->redraw()->frameEnded();
+        EXPECT_TRUE(views.lookAlikeSoon()) << usesLayer;
+    }
+}
+
 TEST(ViewGpu, GoesOnWithANewDeviceWhenOneIsLost) {
     TwoViews views;
     ASSERT_TRUE(views.drawn.view.setUseGpu(true));
