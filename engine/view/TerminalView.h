@@ -5,6 +5,7 @@
 #include "engine/frames/PreparedFrame.h"
 #include "engine/frames/TerminalRenderOwner.h"
 #include "engine/gpu/GpuError.h"
+#include "engine/gpu/GpuSurfaceComparison.h"
 #include "engine/interaction/EditCommand.h"
 #include "engine/model/Bytes.h"
 #include "engine/reports/MousePointerShape.h"
@@ -272,6 +273,8 @@ class TerminalView : public QWidget {
     std::optional<double> gpuScaleFactorOverride() const;
     void setGpuScaleFactorOverride(std::optional<double> scale);
     void drawGpuFrameNow();
+    /// Whether the GPU draws a sample alike on both kinds of surfaces. For tests; the size is in points.
+    static GpuSurfaceComparison compareGpuSurfaces(double width, double height);
 
     // ---- What the view needs of the desktop; each function may be replaced
 

@@ -48,4 +48,8 @@ void TerminalView::drawGpuFrameNow() {
     parts_->gpu.drawNow();
 }
 
+GpuSurfaceComparison TerminalView::compareGpuSurfaces(double width, double height) {
+    return cobaltine::compareGpuSurfaces({.width = width, .height = height});
+}
+
 } // namespace cobaltine
