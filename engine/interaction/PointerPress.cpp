@@ -64,7 +64,7 @@ std::string PointerPress::begin(Terminal& terminal) {
     press_->selectionWasActive = host_.selection().isActive();
     terminal.mouse.primaryPressLocation = cell;
     gesture_.begin();
-    press_->isLocal = !isPrograms(terminal, press_->event);
+    press_->isLocal = !isPrograms(terminal);
     if (press_->isLocal) {
         selectByClicks(cell);
         return {};
@@ -82,9 +82,11 @@ void PointerPress::selectByClicks(Position cell) {
                                                          : selection.selectNone();
 }
 
-bool PointerPress::isPrograms(const Terminal& terminal, const PointerEvent& event) const {
-    return sendButtonPress(terminal.mouse.mode) && !press_->isKeptLocal &&
-           reports_.mayReport(terminal, event.modifiers);
+/// All of a gesture belongs to whoever got the press, also when the user lets go of Shift in between: a
+/// program would take the button for held, or hear only the end of what selects text.
+bool PointerPress::isPrograms(const Terminal& terminal) const {
+    return sendButtonPress(terminal.mouse.mode) && !press_->isLocal && !press_->isKeptLocal &&
+           reports_.mayReport(terminal, press_->event.modifiers);
 }
 
 // ---- Drag
@@ -97,7 +99,7 @@ void PointerPress::drag(const PointerEvent& event) {
     host_.report(host_.locked("mouseDragged(with:)", [&](Terminal& terminal) {
         std::string report = settleHeldBack(terminal, event.place);
         if (press_->isHeldBack) return report;
-        if (isPrograms(terminal, event)) {
+        if (isPrograms(terminal)) {
             if (sendButtonTracking(terminal.mouse.mode)) report += reports_.motionBytes(terminal, event);
         } else if (press_->isDrag || isDragTo(terminal, event.place)) {
             extend(terminal, event.place);
@@ -126,7 +128,7 @@ std::string PointerPress::settleHeldBack(const Terminal& terminal, const Pointer
     if (!press_->isHeldBack || !isDragTo(terminal, place)) return {};
     press_->isHeldBack = false;
     press_->isKeptLocal = press_->selectsBlock;
-    return isPrograms(terminal, press_->event) ? reports_.pressBytes(terminal, press_->event) : std::string();
+    return isPrograms(terminal) ? reports_.pressBytes(terminal, press_->event) : std::string();
 }
 
 void PointerPress::extend(const Terminal& terminal, const PointerPlace& place) {
@@ -176,7 +178,7 @@ void PointerPress::release(const PointerEvent& event) {
     stopScrolling();
     host_.report(host_.locked("mouseUp(with:)", [&](Terminal& terminal) {
         std::string report = settleHeldBack(terminal, event.place);
-        const bool isUsers = !press_->isHeldBack && !isPrograms(terminal, event);
+        const bool isUsers = !press_->isHeldBack && !isPrograms(terminal);
         if (isUsers && !press_->isDrag && !press_->wasDeep && isDragTo(terminal, event.place))
             extend(terminal, event.place);
         return report;
@@ -201,9 +203,8 @@ bool PointerPress::reportRelease(const PointerEvent& event) {
     bool isReported = false;
     host_.report(host_.locked("mouseUp(with:)", [&](Terminal& terminal) {
         std::string report;
-        if (press_->isHeldBack && isPrograms(terminal, press_->event))
-            report = reports_.pressBytes(terminal, press_->event);
-        isReported = isPrograms(terminal, event) && sendButtonRelease(terminal.mouse.mode);
+        if (press_->isHeldBack && isPrograms(terminal)) report = reports_.pressBytes(terminal, press_->event);
+        isReported = isPrograms(terminal) && sendButtonRelease(terminal.mouse.mode);
         if (isReported) report += reports_.releaseBytes(terminal, event);
         return report;
     }));
@@ -229,7 +230,7 @@ bool PointerPress::moveShellCursor(const PointerEvent& event) {
 
 void PointerPress::end() {
     const bool wasSelecting = selecting().has_value();
-    const bool wasUsers = press_->isLocal || press_->isKeptLocal;
+    const bool wasUsers = press_->isUsers();
     press_.reset();
     host_.locked("mouseUp(with:)", [](Terminal& terminal) { terminal.mouse.primaryPressLocation.reset(); });
     if (wasSelecting) host_.refreshPointer();
@@ -237,7 +238,7 @@ void PointerPress::end() {
 }
 
 void PointerPress::cancel() {
-    if (!press_) return;
+    if (!press_ || !(press_->isUsers() || press_->isHeldBack)) return; // a program waits for the release
     const bool wasSelecting = selecting().has_value();
     stopScrolling();
     press_.reset();

@@ -19,7 +19,7 @@ class PointerPress {
     void press(const PointerEvent& event);
     void drag(const PointerEvent& event);
     void release(const PointerEvent& event);
-    /// The rest of the gesture goes elsewhere. What is selected stays.
+    /// The user does something else now. What is selected stays, and a program keeps its press.
     void cancel();
     /// For pointers that feel how hard they are pressed: a deep press selects the word under it.
     void changePressure(std::int64_t stage, float pressure);
@@ -45,12 +45,14 @@ class PointerPress {
         bool isKeptLocal = false; ///< the program never does
         bool isDrag = false;      ///< text is being selected
         bool wasDeep = false;
+
+        bool isUsers() const { return isLocal || isKeptLocal || isDrag; }
     };
 
     // The caller holds the terminal's lock, and sends what is returned after that.
     std::string begin(Terminal& terminal);
     void selectByClicks(Position cell);
-    bool isPrograms(const Terminal& terminal, const PointerEvent& event) const;
+    bool isPrograms(const Terminal& terminal) const;
     bool isDragTo(const Terminal& terminal, const PointerPlace& place) const;
     std::string settleHeldBack(const Terminal& terminal, const PointerPlace& place);
     void extend(const Terminal& terminal, const PointerPlace& place);

@@ -27,20 +27,29 @@ MouseModifiers mouseModifiers(platform::KeyModifiers held) {
 
 } // namespace
 
+/// What follows a press goes where that went, whatever the user does with Shift meanwhile.
 bool PointerReports::press(const PointerEvent& event) {
-    return reportIf(sendButtonPress, event, &PointerReports::pressBytes);
+    programs_.erase(event.button);
+    const bool isReported = reportIf(sendButtonPress, event, &PointerReports::pressBytes);
+    if (isReported) programs_.insert(event.button);
+    return isReported;
 }
 bool PointerReports::release(const PointerEvent& event) {
-    return reportIf(sendButtonRelease, event, &PointerReports::releaseBytes);
+    const bool isReported =
+        programs_.contains(event.button) && reportIf(sendButtonRelease, event, &PointerReports::releaseBytes);
+    programs_.erase(event.button);
+    return isReported;
 }
 bool PointerReports::drag(const PointerEvent& event) {
-    return reportIf(sendButtonTracking, event, &PointerReports::motionBytes);
+    return programs_.contains(event.button) &&
+           reportIf(sendButtonTracking, event, &PointerReports::motionBytes);
 }
 
 bool PointerReports::reportIf(bool (*isWanted)(MouseMode), const PointerEvent& event, Encoding encode) {
     const auto report = host_.locked(
         "shouldReportMouseEvent(with:when:)", [&](Terminal& terminal) -> std::optional<std::string> {
-            if (!mayReport(terminal, event.modifiers) || !isWanted(terminal.mouse.mode)) return std::nullopt;
+            const bool isPrograms = programs_.contains(event.button) || mayReport(terminal, event.modifiers);
+            if (!isPrograms || !isWanted(terminal.mouse.mode)) return std::nullopt;
             return (this->*encode)(terminal, event);
         });
     if (report) host_.report(*report);

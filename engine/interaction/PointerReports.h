@@ -3,6 +3,7 @@
 #include "engine/interaction/PointerHost.h"
 
 #include <optional>
+#include <set>
 #include <string>
 
 namespace cobaltine {
@@ -41,7 +42,8 @@ class PointerReports {
     std::string bytes(const Terminal& terminal, int flags, const PointerEvent& event);
 
     PointerHost& host_;
-    std::optional<MousePoint> last_; ///< where the program knows the pointer to be
+    std::set<PointerButton> programs_; ///< buttons that are held, and whose press the program got
+    std::optional<MousePoint> last_;   ///< where the program knows the pointer to be
 };
 
 } // namespace cobaltine

@@ -108,6 +108,24 @@ TEST(PointerPress, LeavesTheProgramWhatItAskedFor) {
     }
 }
 
+TEST(PointerPress, BelongsToOneSideFromThePressToTheRelease) {
+    Hand hand(text);
+    hand.feed(drags);
+    hand.press.press(Hand::at(0, 0, shift));
+    hand.press.drag(Hand::at(2, 0, shift));
+    hand.press.drag(Hand::at(3, 0));
+    hand.press.release(Hand::at(3, 0));
+    EXPECT_EQ(hand.selected(), "one") << "the user let go of Shift first";
+    EXPECT_EQ(hand.reported, "");
+
+    hand.press.press(Hand::at(0, 1));
+    hand.press.drag(Hand::at(2, 1, shift));
+    hand.press.cancel(); // the window has lost the keyboard
+    hand.press.release(Hand::at(3, 1, shift));
+    EXPECT_EQ(readable(hand.reported), "<0;1;2M <36;3;2M <4;4;2m") << "the program took the button for held";
+    EXPECT_EQ(hand.selected(), "one");
+}
+
 TEST(PointerPress, OpensLinksOnceAndKeepsThemFromPrograms) {
     for (const std::string_view modes : {std::string_view(), clicks}) {
         Hand hand(text);

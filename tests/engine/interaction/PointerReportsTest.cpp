@@ -32,6 +32,18 @@ TEST(PointerReports, TellOfOtherButtonsAsFarAsProgramsAsk) {
     }
 }
 
+TEST(PointerReports, TellOfTheReleaseWhoeverHeardOfThePress) {
+    const auto click = [](KeyModifiers atPress, KeyModifiers atRelease) {
+        Hand hand;
+        hand.feed("\033[?1000h\033[?1006h");
+        hand.reports.press(Hand::with(middle, Hand::at(0, 0, atPress)));
+        hand.reports.release(Hand::with(middle, Hand::at(0, 0, atRelease)));
+        return readable(hand.reported);
+    };
+    EXPECT_EQ(click({}, KeyModifier::shift), "<1;1;1M <5;1;1m");
+    EXPECT_EQ(click(KeyModifier::shift, {}), "");
+}
+
 /// A slow connection has to carry each report.
 TEST(PointerReports, TellOfAMotionOnlyInAnotherCellOrPixel) {
     const auto move = [](std::string_view modes) {
