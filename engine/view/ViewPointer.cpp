@@ -17,7 +17,10 @@ using platform::KeyModifiers;
 
 namespace {
 
-constexpr double leastSensitivity = 0.05;
+/// Any number may come from a host.
+double checkedSensitivity(double wanted) {
+    return wanted > 0.05 ? std::min(wanted, 1000.0) : 0.05;
+}
 
 std::optional<PointerButton> pointerButton(Qt::MouseButton button) {
     switch (button) {
@@ -42,7 +45,21 @@ ScreenEdge screenEdge(QPoint onScreen) {
 } // namespace
 
 ViewPointer::ViewPointer(TerminalView::Parts& parts)
-    : parts_(parts), links_(parts.links.pointed), wheel_(*this, reports_, parts.desktop.uptime()) {}
+    : parts_(parts), links_(parts.links.pointed), wheel_(*this, reports_, parts.desktop.uptime()) {
+    qApp->installEventFilter(this);
+}
+
+bool ViewPointer::eventFilter(QObject* receiver, QEvent* event) {
+    if (!at_) return false;
+    if (event->type() == QEvent::Enter) {
+        if (receiver->parent() == &parts_.view) left();
+    } else if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) {
+        const KeyModifiers held = platform::keyModifiers(static_cast<QKeyEvent*>(event)->modifiers());
+        if (held != modifiers_ && receiver->isWidgetType() && receiver != &parts_.view)
+            modifiersChanged(held);
+    }
+    return false;
+}
 
 PointerSettings ViewPointer::settings() const {
     return {.allowMouseReporting = reports_.isAllowed,
@@ -52,7 +69,7 @@ PointerSettings ViewPointer::settings() const {
 
 void ViewPointer::setSettings(const PointerSettings& settings) {
     reports_.isAllowed = settings.allowMouseReporting;
-    wheel_.sensitivity = std::max(settings.scrollSensitivity, leastSensitivity);
+    wheel_.sensitivity = checkedSensitivity(settings.scrollSensitivity);
     clipboard.copyOnSelect = settings.copyOnSelect;
     refreshPointer();
 }

@@ -18,7 +18,7 @@
 namespace cobaltine {
 
 /// A view's mouse: brings Qt's events to the rules, and what the rules want to the view.
-class ViewPointer final : PointerHost {
+class ViewPointer final : public QObject, PointerHost {
   public:
     explicit ViewPointer(TerminalView::Parts& parts);
 
@@ -50,6 +50,10 @@ class ViewPointer final : PointerHost {
     MousePointerShape shape(platform::KeyModifiers modifiers) const;
 
   private:
+    /// Of the whole program: the view doesn't hear when the pointer goes on to what lies over it, nor of keys
+    /// that are pressed elsewhere.
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
     Terminal& terminal() override;
     SelectionService& selection() override;
     PointerGrid grid() const override;
