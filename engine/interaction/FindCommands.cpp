@@ -44,7 +44,12 @@ FindCommands::~FindCommands() {
 
 // ---- The bar
 
+/// The match of a search doesn't take the place of what the user typed for it.
 void FindCommands::showBar() {
+    focusedField() ? bar_->focusSearchField() : findSelection();
+}
+
+void FindCommands::findSelection() {
     makeBar();
     bar_->show();
     place();
@@ -167,9 +172,9 @@ void FindCommands::findAgain(Direction direction) {
 }
 
 void FindCommands::useSelection() {
-    if (const std::string selected = search_.selectedText(); !selected.empty())
-        findPasteboard->setText(selected);
-    showBar();
+    const std::string selected = search_.selectedText();
+    if (!selected.empty() && !selected.contains('\n')) findPasteboard->setText(selected);
+    findSelection();
 }
 
 /// Without a bar, what was searched last.

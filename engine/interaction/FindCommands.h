@@ -46,6 +46,8 @@ class FindCommands final : TerminalFindBarDelegate {
     void findBarClose(TerminalFindBar& bar) override;
     void findBarCommand(TerminalFindBar& bar, EditCommand command) override;
 
+    /// Or else what was searched last.
+    void findSelection();
     void makeBar();
     void removeBar();
     void searchTextChanged();

@@ -6,6 +6,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPainter>
+#include <algorithm>
 #include <functional>
 
 namespace cobaltine {
@@ -15,7 +16,7 @@ using Direction = SearchService::Direction;
 namespace {
 
 constexpr int widestBar = 520;
-constexpr int narrowestField = 200;
+constexpr int usualField = 200; ///< narrower only where the view is
 
 /// A sign of a few lines, which is sharp at every scale.
 class SignButton final : public QAbstractButton {
@@ -53,7 +54,6 @@ TerminalFindBarView::TerminalFindBarView(QWidget* parent)
     : TerminalFindBar(parent), searchField_(new QLineEdit) {
     searchField_->setPlaceholderText(engineText("Find"));
     searchField_->setAccessibleName(engineText("Find"));
-    searchField_->setMinimumWidth(narrowestField);
     connect(searchField_, &QLineEdit::textEdited, this, [this] {
         if (findBarDelegate) findBarDelegate->findBarSearchTextChanged(*this);
     });
@@ -94,6 +94,11 @@ QCheckBox* TerminalFindBarView::addOption(const char* title, const char* toolTip
     });
     layout()->addWidget(option);
     return option;
+}
+
+QSize TerminalFindBarView::sizeHint() const {
+    const QSize whole = TerminalFindBar::sizeHint();
+    return {whole.width() + std::max(usualField - searchField_->sizeHint().width(), 0), whole.height()};
 }
 
 SearchOptions TerminalFindBarView::searchOptions() const {

@@ -18,6 +18,7 @@ class TerminalFindBarView final : public TerminalFindBar {
     }
     SearchOptions searchOptions() const override;
     void focusSearchField() override;
+    QSize sizeHint() const override;
 
   protected:
     void keyPressEvent(QKeyEvent* event) override;

@@ -2,6 +2,7 @@
 #include "engine/selection/SelectionService.h"
 #include "tests/engine/view/ShownView.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QLineEdit>
 #include <QMouseEvent>
@@ -88,6 +89,14 @@ TEST_F(ViewSearchTest, meansTheFieldByCopyAndPasteWhileTheUserIsThere) {
     press(Qt::Key_V, "\x16", Qt::ControlModifier | Qt::ShiftModifier); // where no menu has the key
     EXPECT_EQ(field()->text(), "line 7line 7");
     EXPECT_EQ(shown.sent, "");
+}
+
+TEST_F(ViewSearchTest, leavesTheFieldRoomInANarrowWindow) {
+    view.resize(340, 200);
+    view.perform(EditCommand::find);
+    QCoreApplication::processEvents();
+    for (const auto* button : view.findBar()->findChildren<QAbstractButton*>())
+        EXPECT_FALSE(button->geometry().intersects(field()->geometry())) << qPrintable(button->toolTip());
 }
 
 TEST_F(ViewSearchTest, looksForTheSelectionUnlessItHasSeveralLines) {
