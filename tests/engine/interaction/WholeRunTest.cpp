@@ -20,6 +20,9 @@ class WindowRun {
     WindowRun(double scale, const std::string& output) {
         auto environment = display.environment();
         environment.push_back("QT_SCALE_FACTOR=" + std::to_string(scale));
+        std::ranges::replace(environment, "PATH=/usr/bin:/bin",
+                             "PATH=" + programs().string() + ":/usr/bin:/bin");
+        installBrowser();
         const std::string program = "stty raw -echo; printf '" + output + "'; cat > " + heardFile().string();
         window_ = std::make_unique<HelperProgram>(HelperProgram::Command{
             .path = fs::read_symlink("/proc/self/exe").parent_path() / "vt",
@@ -31,19 +34,37 @@ class WindowRun {
     }
 
     /// Waits until the program has heard as much.
-    std::string heard(std::size_t size) const {
-        std::string text;
-        for (int patience = 2000; patience > 0 && text.size() < size; --patience) {
-            text = platform::readFile(heardFile()).value_or("");
-            usleep(10'000);
-        }
-        return text;
+    std::string heard(std::size_t size) const { return written(heardFile(), size); }
+    /// Waits until the desktop has opened addresses of this length, each on a line of its own.
+    std::string opened(std::size_t size) const { return written(openedFile(), size); }
+
+    void clickWithCtrl(const char* x, const char* y) const {
+        display.run({"mousemove", x, y, "keydown", "ctrl", "click", "1", "keyup", "ctrl"});
     }
 
     const TestDisplay display;
 
   private:
+    static std::string written(const fs::path& file, std::size_t size) {
+        std::string text;
+        for (int patience = 2000; patience > 0 && text.size() < size; --patience) {
+            text = platform::readFile(file).value_or("");
+            usleep(10'000);
+        }
+        return text;
+    }
+
+    /// What the desktop opens addresses with.
+    void installBrowser() const {
+        const fs::path browser = programs() / "xdg-open";
+        fs::create_directory(programs());
+        platform::replaceFile(browser, "#!/bin/sh\necho \"$1\" >> " + openedFile().string() + "\n").value();
+        fs::permissions(browser, fs::perms::owner_all);
+    }
+
+    fs::path programs() const { return display.home() / "programs"; }
     fs::path heardFile() const { return display.home() / "heard"; }
+    fs::path openedFile() const { return display.home() / "opened"; }
     std::unique_ptr<HelperProgram> window_;
 };
 
@@ -96,6 +117,26 @@ TEST_F(WholeRun, selectsCopiesAndPastes) {
     run.display.press("ctrl+shift+v");
     run.display.run({"click", "2"});
     EXPECT_EQ(run.heard(15), "hellohelloworld");
+}
+
+/// All of it over a program that wants the mouse, and hears only what is pasted in the end.
+TEST_F(WholeRun, opensLinksAndFindsTextBehindTheProgramsBack) {
+    const WindowRun run(1, "a needle\\r\\n\\n\\n\\n\\n\\n\\n\\033[Hsee https://a.example/in?text=1.\\r\\n"
+                           "\\033]8;;https://b.example/made\\007link\\033]8;;\\007\\033[?1000h\\033[?1006h");
+    const std::string links = "https://a.example/in?text=1\nhttps://b.example/made\n";
+    run.clickWithCtrl("100", "5");
+    run.opened(links.find('\n') + 1);
+    run.clickWithCtrl("5", "20");
+    EXPECT_EQ(run.opened(links.size()), links);
+
+    run.display.press("ctrl+shift+f");
+    run.display.type("NEEDLE");
+    run.display.press("Return");
+    run.display.run({"mousemove", "60", "24", "click", "1", "click", "4"}); // in the bar
+    run.display.press("Escape");
+    run.display.press("ctrl+shift+c");
+    run.display.press("ctrl+shift+v");
+    EXPECT_EQ(run.heard(6), "needle");
 }
 
 } // namespace
