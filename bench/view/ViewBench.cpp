@@ -73,6 +73,41 @@ BENCHMARK_CAPTURE(keyToProgram, floodOnGpu, true, true)
     ->Iterations(300)
     ->Unit(benchmark::kMillisecond);
 
+/// A step of the pointer, with this many lines selected, while a program floods the terminal and takes away
+/// the lines before them.
+void dragStep(benchmark::State& state) {
+    constexpr std::int64_t lines = 100'000;
+    View view;
+    view.operations().changeScrollback(3 * lines);
+    const std::string text = "A line of text as it stands in any file, more or less.\r\n";
+    for (std::int64_t i = 0; i < 3 * lines + 100; ++i) view.feed(text);
+    const auto act = [&](QEvent::Type type, QPointF at) {
+        const Qt::MouseButton button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent event(type, at, at, view.mapToGlobal(at), button, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&view, &event);
+    };
+    view.scrollTo(2 * lines);
+    act(QEvent::MouseButtonPress, {4, 4});
+    view.scrollTo(3 * lines - 100); // output scrolls by below
+    view.startProcess({.executable = "/usr/bin/yes", .args = {std::string(180, 'x')}});
+    turn(std::chrono::milliseconds(20));
+
+    std::vector<double> times;
+    double x = 0;
+    for (auto _ : state) {
+        x = x < 1000 ? x + 9 : 0;
+        const auto start = Clock::now();
+        act(QEvent::MouseMove, {x, 200});
+        times.push_back(std::chrono::duration<double>(Clock::now() - start).count());
+        state.SetIterationTime(times.back());
+        turn(std::chrono::milliseconds(1));
+    }
+    if (!view.operations().selectionActive()) state.SkipWithError("the selection is gone");
+    std::ranges::sort(times);
+    state.counters["p95"] = times[times.size() * 95 / 100];
+}
+BENCHMARK(dragStep)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
+
 /// From the frame's tick to the end of `paintEvent`.
 void oneChangedRow(benchmark::State& state) {
     View view;
