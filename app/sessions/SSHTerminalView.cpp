@@ -40,6 +40,18 @@ SessionScreen SSHTerminalView::screen() const {
     return terminal()->terminalLock.withLock([&] { return SessionScreen::of(*terminal()); });
 }
 
+QRect SSHTerminalView::linePlace() const {
+    const auto caret = liveCaretRect();
+    if (!caret) return {};
+    const SessionScreen line = screen();
+    const double cell = caret->height, top = height() - caret->maxY();
+    const bool endsAtCursor = line.rowsAbove + line.rowsBelow == 0 && line.behindCursor().empty();
+    const double right = endsAtCursor ? caret->maxX() : width();
+    return QRectF(0, top - static_cast<double>(line.rowsAbove) * cell, right,
+                  static_cast<double>(line.rowsAbove + 1 + line.rowsBelow) * cell)
+        .toAlignedRect();
+}
+
 SshTerminalUse SSHTerminalView::sshTerminalUse() const {
     const auto terminal = process().duplicatePrimaryDescriptor();
     return terminal ? SshTerminalUse::of(process().shellPid(), terminal->get()) : SshTerminalUse{};

@@ -32,6 +32,8 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     void startSsh(const cobaltine::LocalProcess::Program& program);
 
     SessionScreen screen() const;
+    /// Where the line at the cursor stands, in the widget. Empty where that can't be told.
+    QRect linePlace() const;
     SshTerminalUse sshTerminalUse() const;
     /// Straight to ssh: it passes no filter, and nobody takes it for the user's own.
     void answerSsh(std::string_view text) const;

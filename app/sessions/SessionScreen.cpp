@@ -112,7 +112,9 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal) {
     while (cursor - first < rows.longestWay() && rows.goesOn(first - 1)) --first;
     while (last - cursor < rows.longestWay() && rows.goesOn(last)) ++last;
 
-    SessionScreen screen{.isAlternate = terminal.isCurrentBufferAlternate()};
+    SessionScreen screen{.rowsAbove = cursor - first,
+                         .rowsBelow = last - cursor,
+                         .isAlternate = terminal.isCurrentBufferAlternate()};
     for (std::int64_t row = first; row < cursor; ++row) screen.line += rows.text(row);
     screen.row = screen.line.size();
     const std::string before = rows.textBeforeCursor(), whole = rows.text(cursor);

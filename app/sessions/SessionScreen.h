@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -15,10 +16,11 @@ namespace tidewell {
 struct SessionScreen {
     /// The line at the cursor, put together again where the edge of the screen broke it.
     std::string line{};
-    std::size_t cursor = 0;             ///< so many bytes of the line stand before the cursor
-    std::size_t row = 0;                ///< where the cursor's own row begins in the line
-    std::array<std::string, 3> above{}; ///< the rows above that one, the nearest last
-    bool isAlternate = false;           ///< a full-screen program shows
+    std::size_t cursor = 0;                    ///< so many bytes of the line stand before the cursor
+    std::size_t row = 0;                       ///< where the cursor's own row begins in the line
+    std::int64_t rowsAbove = 0, rowsBelow = 0; ///< of the line, around the cursor's own
+    std::array<std::string, 3> above{};        ///< the rows above that one, the nearest last
+    bool isAlternate = false;                  ///< a full-screen program shows
 
     bool operator==(const SessionScreen&) const = default;
 

@@ -67,6 +67,7 @@ WarningPill::WarningPill(QWidget* parent) : QWidget(parent) {
 }
 
 void WarningPill::showWarning(const CommandWarning& warning, bool isConfirming) {
+    if (warning == warning_ && isConfirming == isConfirming_) return;
     warning_ = warning;
     isConfirming_ = isConfirming;
     setAccessibleName(QString::fromStdString(warning.reason));
@@ -162,15 +163,17 @@ void SuggestionBar::showHints(const CommandHints& hints) {
     pill_->setVisible(hints.warning.has_value());
     capsule_->setVisible(goesOn);
     setVisible(hints.warning || goesOn);
-    place();
 }
 
-void SuggestionBar::place() {
+void SuggestionBar::place(const QRect& line) {
     if (isHidden()) return;
     layout()->activate();
-    const QSize wanted = sizeHint();
-    setGeometry(0, parentWidget()->height() - wanted.height(),
-                std::min(wanted.width(), parentWidget()->width()), wanted.height());
+    const QRect room = parentWidget()->rect();
+    QRect place({}, sizeHint().boundedTo(room.size()));
+    place.moveBottomLeft(room.bottomLeft());
+    if (place.intersects(line)) place.moveRight(room.right());
+    if (place.intersects(line) && line.top() >= place.height()) place.moveBottom(line.top() - 1);
+    setGeometry(place);
 }
 
 } // namespace tidewell

@@ -44,15 +44,15 @@ class SuggestionCapsule final : public QWidget {
     QString typed_;
 };
 
-/// What the tab in front says of the line that is being typed. It lies over the terminal's lower left corner
-/// and lets every click through.
+/// What the tab in front says of the line that is being typed. It lies over the terminal's lower left corner,
+/// or beside that line when it stands there, and lets every click through.
 class SuggestionBar final : public QWidget {
   public:
     explicit SuggestionBar(QWidget* parent);
 
     void showHints(const CommandHints& hints);
-    /// Keeps the bar in the corner.
-    void place();
+    /// Where the line stands that the bar must not hide.
+    void place(const QRect& line);
 
   private:
     WarningPill* pill_;

@@ -58,10 +58,8 @@ void TerminalDeck::takeIn(TerminalSession& session) {
 
 void TerminalDeck::bringToFront(const std::shared_ptr<TerminalSession>& session) {
     front_ = sessions_.selected();
-    hints_ = session ? session->hintsChanged.subscribe(
-                           [this, session = session.get()] { suggestions_->showHints(session->hints()); })
-                     : nullptr;
-    suggestions_->showHints(session ? session->hints() : CommandHints{});
+    hints_ = session ? session->hintsChanged.subscribe([this] { showHints(); }) : nullptr;
+    showHints();
     if (session) session->view().show();
     focusTerminal(); // before the old one is hidden, or the focus would wander through the window
     for (QWidget* terminal : terminals_) terminal->setVisible(session && terminal == &session->view());
@@ -72,6 +70,19 @@ void TerminalDeck::bringToFront(const std::shared_ptr<TerminalSession>& session)
 void TerminalDeck::focusTerminal() {
     const auto session = sessions_.current();
     if (session && isVisible()) session->view().setFocus();
+}
+
+void TerminalDeck::showHints() {
+    const auto front = sessions_.current();
+    suggestions_->showHints(front ? front->hints() : CommandHints{});
+    placeSuggestions();
+}
+
+void TerminalDeck::placeSuggestions() {
+    const auto front = sessions_.current();
+    if (!front || suggestions_->isHidden()) return;
+    const SSHTerminalView& view = front->view();
+    suggestions_->place(view.linePlace().translated(view.pos()));
 }
 
 /// Below the bar in which the user may be looking for something.
@@ -92,7 +103,7 @@ void TerminalDeck::paintEvent(QPaintEvent*) {
 
 void TerminalDeck::resizeEvent(QResizeEvent*) {
     for (QWidget* terminal : terminals_) terminal->setGeometry(terminalPlace());
-    suggestions_->place();
+    placeSuggestions();
     placeClipboardBar();
 }
 

@@ -28,6 +28,8 @@ class TerminalDeck final : public QWidget {
     void refresh();
     void takeIn(TerminalSession& session);
     void bringToFront(const std::shared_ptr<TerminalSession>& session);
+    void showHints();
+    void placeSuggestions();
     void placeClipboardBar();
     QRect terminalPlace() const;
 

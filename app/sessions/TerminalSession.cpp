@@ -142,6 +142,7 @@ void TerminalSession::handleOutput() {
     if (commandTimer_.isRunning()) promptCheck_.arm(Clock::now() + quietTime);
     const SessionScreen screen = view_->screen();
     input_.outputArrived(screen);
+    if (hints().warning || hints().suggestion) hintsChanged.notify();
 
     const SshTerminalUse ssh = view_->sshTerminalUse();
     if (state_.kind == SessionState::Kind::connecting && ssh.isRaw) {

@@ -61,6 +61,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     platform::Notifier<> changed;
 
     const CommandHints& hints() const { return input_.hints(); }
+    /// After the hints have changed, or the line to which they belong has moved.
     platform::Notifier<> hintsChanged;
 
     /// A program wants to read the clipboard, and the user has yet to say whether it may.

@@ -119,6 +119,26 @@ TEST_F(TerminalPageTest, letsAClosedTabReconnect) {
     EXPECT_EQ(button("a").accessibleDescription(), "подключается");
 }
 
+TEST_F(TerminalPageTest, hidesNoLineBehindItsWarning) {
+    open("a");
+    SSHTerminalView& view = sessions.current()->view();
+    const auto warning = [&] {
+        const QString reason = QStringLiteral("Сервер перезагрузится или выключится");
+        for (const auto* widget : page.findChildren<QWidget*>())
+            if (widget->accessibleName() == reason) return widget->parentWidget()->geometry();
+        return QRect();
+    };
+    view.send("reboot");
+    EXPECT_EQ(warning().bottomLeft(), view.parentWidget()->rect().bottomLeft());
+    for (const std::string& line : {std::string("me$ reboot"), std::string(300, 'x') + " reboot"}) {
+        view.feed(std::string(100, '\n') + "\r" + line);
+        view.send("\r"); // held back
+        EXPECT_FALSE(warning().intersects(view.linePlace().translated(view.pos()))) << line;
+        EXPECT_TRUE(view.parentWidget()->rect().contains(warning()));
+        view.send("\x1b");
+    }
+}
+
 TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
     open("a");
     open("b");
