@@ -21,18 +21,14 @@ bool endsInPrompt(std::string_view text) {
     return std::ranges::any_of(promptCharacters, [&](std::string_view end) { return text.ends_with(end); });
 }
 
+/// Where the command begins; 0 without a prompt.
 std::size_t firstPromptEnd(std::string_view line) {
     std::size_t end = line.npos;
     for (const std::string_view character : promptCharacters) {
         const std::size_t at = line.find(std::string(character) + " ");
         if (at != line.npos) end = std::min(end, at + character.size() + 1);
     }
-    return end;
-}
-
-std::string_view behindPrompt(std::string_view line) {
-    const std::size_t end = firstPromptEnd(line);
-    return end == line.npos ? std::string_view() : platform::trimmed(line.substr(end));
+    return end == line.npos ? 0 : end;
 }
 
 /// The rows around the cursor, in the ring.
@@ -96,12 +92,17 @@ bool SessionScreen::showsAtPrompt(std::string_view typed) const {
     return endsInPrompt(shown);
 }
 
+std::string_view SessionScreen::prompt() const {
+    return std::string_view(line).substr(0, firstPromptEnd(line));
+}
+
 std::string_view SessionScreen::commandBeforeCursor() const {
-    return behindPrompt(beforeCursor());
+    const std::size_t start = firstPromptEnd(beforeCursor());
+    return start == 0 ? std::string_view() : platform::trimmed(beforeCursor().substr(start));
 }
 
 std::string_view SessionScreen::wholeCommand() const {
-    return behindPrompt(line);
+    return platform::trimmed(std::string_view(line).substr(firstPromptEnd(line)));
 }
 
 SessionScreen SessionScreen::of(cobaltine::Terminal& terminal) {

@@ -35,8 +35,11 @@ struct SessionScreen {
     bool isAtPrompt() const;
     /// What is typed stands between a prompt and the cursor, whole.
     bool showsAtPrompt(std::string_view typed) const;
-    /// What stands behind the first prompt of the line, up to the cursor or as a whole. Empty without one.
+    /// The line up to where its command begins. Empty where nothing looks like a prompt.
+    std::string_view prompt() const;
+    /// What stands between the prompt and the cursor. Empty without a prompt.
     std::string_view commandBeforeCursor() const;
+    /// What stands behind the prompt: the whole line where nothing looks like one.
     std::string_view wholeCommand() const;
 
     /// The caller holds the terminal's lock.

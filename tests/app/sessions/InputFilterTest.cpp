@@ -128,6 +128,8 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
         {"recalled", {up}, "me$ rm -rf /", ""},
         {"recalled, with the cursor moved", {up, "\x1b[D"}, "me$ rm", " -rf /"},
         {"completed", {"rm -rf /s", "\t"}, "me$ rm -rf /srv/", ""},
+        {"recalled, behind a prompt that nobody knows", {up}, "~ ❯ rm -rf /", ""},
+        {"looked for in the history", {"\x12", "rm"}, "(reverse-i-search)`rm': rm -rf /", ""},
         {"a word with a prompt's character in it", {up}, "me$ echo a# b; rm -rf /", ""},
         {"a password", {"rm -rf /"}, "Password: ", "", false},
         {"nothing", {}, "me$ ", "", false},

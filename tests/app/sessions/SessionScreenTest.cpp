@@ -90,6 +90,7 @@ TEST(SessionScreen, knowsAQuestionByTheCursorRightBehindIt) {
 
 TEST(SessionScreen, findsACommandBehindItsPrompt) {
     const SessionScreen screen = screenAfter("me@h ~> rm -rf /srv\x1b[3D", {.cols = 80, .rows = 6});
+    EXPECT_EQ(screen.prompt(), "me@h ~> ");
     EXPECT_EQ(screen.commandBeforeCursor(), "rm -rf /");
     EXPECT_EQ(screen.wholeCommand(), "rm -rf /srv");
     EXPECT_TRUE(screen.showsAtPrompt("rm -rf / "));
@@ -97,5 +98,5 @@ TEST(SessionScreen, findsACommandBehindItsPrompt) {
     EXPECT_FALSE(screen.showsAtPrompt(" "));
     EXPECT_FALSE(screen.isAtPrompt());
     EXPECT_TRUE(screenAfter("root » ").isAtPrompt());
-    EXPECT_EQ(screenAfter("no prompt here").wholeCommand(), "");
+    EXPECT_EQ(screenAfter("~ ❯ ls").wholeCommand(), "~ ❯ ls");
 }
