@@ -1,6 +1,5 @@
 #include "app/sessions/InputFilter.h"
 
-#include "app/sessions/PasswordPrompts.h"
 #include "platform/Characters.h"
 #include "platform/Text.h"
 
@@ -86,29 +85,26 @@ std::optional<std::string> InputFilter::acceptSuggestion(std::string_view input)
 
 void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& screen) {
     Sent sent;
-    bool hasSubmitted = false;
     lineBuffer_.type(input, [&] {
-        const Sent line = commandSubmitted(screen);
-        sent = {.startsCommand = sent.startsCommand || line.startsCommand,
-                .endsInSudoLine = line.endsInSudoLine};
-        hasSubmitted = true;
+        if (commandSubmitted(screen)) sent.startsCommand = true;
+        sent.lastLine = lineBuffer_.text() ? *lineBuffer_.text() : std::string(screen.wholeCommand());
     });
-    const bool beginsNewLine = hasSubmitted && endsInLineBreak(input);
-    sent.endsInSudoLine = sent.endsInSudoLine && beginsNewLine;
+    if (!endsInLineBreak(input)) sent.lastLine.reset();
     helpers_.sent(sent, screen);
 
-    if (!beginsNewLine) return followTyping(screen);
+    if (!sent.lastLine) return followTyping(screen);
     sentScreen_ = screen;
     modelTask_.cancel();
     publish({});
 }
 
-InputFilter::Sent InputFilter::commandSubmitted(const SessionScreen& screen) {
+/// Tells whether it is a command for all to see.
+bool InputFilter::commandSubmitted(const SessionScreen& screen) {
     const auto& typed = lineBuffer_.text();
     // Secrets are typed without an echo.
     const bool isShown = typed && !screen.asksForSecret() && screen.showsAtPrompt(*typed);
     if (isShown) helpers_.completer.remember(*typed);
-    return {.startsCommand = isShown, .endsInSudoLine = callsSudo(typed ? *typed : screen.line)};
+    return isShown;
 }
 
 /// The worst of what the next Return may run.

@@ -34,8 +34,8 @@ class InputFilter {
   public:
     /// What a batch of input, once it is sent, means to the rest of the session.
     struct Sent {
-        bool startsCommand = false;  ///< a line that stood at the prompt for all to see
-        bool endsInSudoLine = false; ///< the last thing sent is a line that calls sudo
+        bool startsCommand = false;            ///< a line that stood at the prompt for all to see
+        std::optional<std::string> lastLine{}; ///< when its Return is the last thing sent
     };
 
     struct Helpers {
@@ -45,8 +45,8 @@ class InputFilter {
         std::function<SessionScreen()> screen;
         std::function<bool()> guardEnabled;
         std::function<bool()> suggestionsEnabled;
-        std::function<void()> soundAlarm;                     ///< a Return was held back
-        std::function<void(Sent, const SessionScreen&)> sent; ///< right before ssh gets it
+        std::function<void()> soundAlarm;                            ///< a Return was held back
+        std::function<void(const Sent&, const SessionScreen&)> sent; ///< right before ssh gets it
         std::function<void()> hintsChanged;
     };
 
@@ -69,7 +69,7 @@ class InputFilter {
     bool holdsBack(const TypedInput& input, const SessionScreen& screen);
     std::optional<std::string> acceptSuggestion(std::string_view input);
     void trackTypedInput(std::string_view input, const SessionScreen& screen);
-    Sent commandSubmitted(const SessionScreen& screen);
+    bool commandSubmitted(const SessionScreen& screen);
 
     bool isGuarding(const SessionScreen& screen) const {
         return !screen.isAlternate && helpers_.guardEnabled();

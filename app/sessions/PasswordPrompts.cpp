@@ -3,6 +3,7 @@
 #include "platform/Characters.h"
 #include "platform/Text.h"
 
+#include <algorithm>
 #include <ranges>
 
 namespace tidewell {
@@ -11,10 +12,41 @@ namespace {
 
 constexpr auto longestLogin = std::chrono::seconds(120);
 
-bool isWordPart(char character) {
+bool isLetterOrDigit(char character) {
     return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z') ||
-           (character >= '0' && character <= '9') || character == '_' || character == '-' ||
+           (character >= '0' && character <= '9');
+}
+
+bool isWordPart(char character) {
+    return isLetterOrDigit(character) || character == '_' || character == '-' ||
            static_cast<unsigned char>(character) >= 0x80;
+}
+
+/// Where the word stands in the text by itself; npos when it doesn't.
+std::size_t findWord(std::string_view word, std::string_view text) {
+    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+        const std::size_t end = at + word.size();
+        const bool begins = at == 0 || !isWordPart(text[at - 1]);
+        const bool ends = end == text.size() || !isWordPart(text[end]);
+        if (begins && ends) return at;
+    }
+    return text.npos;
+}
+
+bool callsSudo(std::string_view line) {
+    return findWord("sudo", line) != line.npos;
+}
+
+/// Where a command line goes on to another server; npos when it doesn't.
+std::size_t findRemoteShell(std::string_view line) {
+    std::size_t first = line.npos;
+    for (const std::string_view program : {"ssh ", "mosh ", "telnet "}) {
+        const std::size_t at = line.find(program);
+        const bool isCommand =
+            at == 0 || (at != line.npos && std::string_view(" ;|&(`").contains(line[at - 1]));
+        if (isCommand) first = std::min(first, at);
+    }
+    return first;
 }
 
 bool isLoginQuestion(std::string_view question) {
@@ -26,6 +58,26 @@ bool isSudoQuestion(std::string_view text) {
     const std::string question = platform::lowercased(platform::trimmed(text));
     return question.starts_with("[sudo]") && question.ends_with(':') &&
            (question.contains("password") || question.contains("пароль"));
+}
+
+/// Whether the user's own password is meant, or the question names nobody.
+bool isMeant(std::string_view user, std::string_view question) {
+    // A domain may stand on either side of the name.
+    user = user.substr(user.rfind('\\') + 1);
+    user = user.substr(0, user.find('@'));
+    const std::string text = platform::lowercased(question);
+    return user.empty() || text.ends_with("password:") || text.ends_with("пароль:") ||
+           findWord(platform::lowercased(user), text) != text.npos;
+}
+
+/// Sudo asks before it runs anything, so what it runs can't ask in its name. Only what stands before it in
+/// the line may have printed something.
+bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
+    if (!platform::trimmed(line).starts_with("sudo ")) return true;
+    const std::string_view above = platform::trimmed(screen.above.back());
+    if (!above.empty()) return callsSudo(above) || line.contains(above); // the end of a long line
+    const std::string lecture = platform::lowercased(screen.above[1]);
+    return lecture.contains("#3)") || lecture.contains("password") || lecture.contains("пароль");
 }
 
 /// Whether a refusal stands above sudo's latest question, which may be answered by now. Looks no further up
@@ -46,15 +98,26 @@ bool showsRefusal(const SessionScreen& screen) {
 
 } // namespace
 
-void PasswordPrompts::start(platform::Instant now, bool commandCallsSudo) {
+void PasswordPrompts::start(platform::Instant now, const std::optional<std::string>& command) {
     startedAt_ = now;
     sentLogin_ = sentSudo_ = gaveUpSudo_ = false;
-    expectsSudo_ = commandCallsSudo;
+    leftAt_.reset();
+    sudoLine_.reset();
+    // No line stands above the question of the first one.
+    if (command && callsSudo(*command)) sudoLine_ = "";
 }
 
-void PasswordPrompts::typed(const SessionScreen& screen, bool endsInSudoLine) {
+void PasswordPrompts::typed(const SessionScreen& screen, const std::optional<std::string>& line) {
     lookForRefusal(screen); // the user may be faster than the next look at the screen
-    expectsSudo_ = endsInSudoLine;
+    sudoLine_.reset();
+    if (!line) return;
+    const std::string_view prompt = screen.prompt();
+    const bool hasName = std::ranges::any_of(prompt, isLetterOrDigit); // "$ " is every server's
+    if (hasName && prompt == leftAt_) leftAt_.reset();
+    if (leftAt_) return;
+    const std::size_t leaves = findRemoteShell(*line);
+    if (callsSudo(std::string_view(*line).substr(0, leaves))) sudoLine_ = line;
+    if (leaves != line->npos) leftAt_ = prompt;
 }
 
 std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -75,8 +138,10 @@ std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& scr
 
 std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& screen) {
     lookForRefusal(screen);
-    if (gaveUpSudo_ || !expectsSudo_ || !isSudoQuestion(screen.question())) return std::nullopt;
-    expectsSudo_ = false;
+    const std::string_view question = screen.question();
+    if (gaveUpSudo_ || !sudoLine_ || !isSudoQuestion(question)) return std::nullopt;
+    if (!isMeant(user_, question) || !mayBeSudo(*sudoLine_, screen)) return std::nullopt;
+    sudoLine_.reset();
     sentSudo_ = true;
     // After a Return, ssh takes "~" for the beginning of a command to itself. Ctrl+U keeps it from that.
     return (password_.starts_with('~') ? "\x15" : "") + password_ + "\r";
@@ -85,17 +150,6 @@ std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& scre
 /// It comes in one piece with the next question, which nobody may have called for.
 void PasswordPrompts::lookForRefusal(const SessionScreen& screen) {
     if (sentSudo_ && !gaveUpSudo_) gaveUpSudo_ = showsRefusal(screen);
-}
-
-bool callsSudo(std::string_view line) {
-    constexpr std::string_view word = "sudo";
-    for (std::size_t at = line.find(word); at != line.npos; at = line.find(word, at + 1)) {
-        const std::size_t end = at + word.size();
-        const bool begins = at == 0 || !isWordPart(line[at - 1]);
-        const bool ends = end == line.size() || !isWordPart(line[end]);
-        if (begins && ends) return true;
-    }
-    return false;
 }
 
 } // namespace tidewell

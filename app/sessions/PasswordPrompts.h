@@ -7,21 +7,25 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace tidewell {
 
 /// Decides when the host's stored password is typed for the user.
 ///
 /// Anybody can print something that looks like a question for a password. So the login password goes only to
-/// the tab's own ssh while that reads an answer, and the sudo password only to a sudo that the user called.
+/// the tab's own ssh while that reads an answer, and the sudo password only to a sudo that the user called on
+/// the host itself.
 class PasswordPrompts {
   public:
-    PasswordPrompts(std::string password, AuthMethod auth) : password_(std::move(password)), auth_(auth) {}
+    explicit PasswordPrompts(const HostEntry& host)
+        : password_(host.password), auth_(host.auth), user_(host.username) {}
 
     /// ssh was started, perhaps with a command of its own.
-    void start(platform::Instant now, bool commandCallsSudo);
-    /// The user is about to send something. What sudo finds typed ahead it takes for the password.
-    void typed(const SessionScreen& screen, bool endsInSudoLine);
+    void start(platform::Instant now, const std::optional<std::string>& command);
+    /// The user is about to send something, perhaps the Return of a command line. What sudo finds typed ahead
+    /// it takes for the password.
+    void typed(const SessionScreen& screen, const std::optional<std::string>& line);
 
     /// To be asked after output: what ssh is to get at once, if anything.
     std::optional<std::string> answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -34,14 +38,14 @@ class PasswordPrompts {
 
     std::string password_;
     AuthMethod auth_;
+    std::string user_; ///< whose password it is; empty when only ssh knows
     platform::Instant startedAt_{};
     bool sentLogin_ = false;
-    bool expectsSudo_ = false; ///< the last thing sent was a line that calls sudo, not answered yet
+    std::optional<std::string> sudoLine_; ///< the last thing sent, if it calls sudo and is not answered yet
+    /// The prompt at which the user went on to another server. Until it is back, sudo is that server's.
+    std::optional<std::string> leftAt_;
     bool sentSudo_ = false;
     bool gaveUpSudo_ = false; ///< sudo has refused the password
 };
-
-/// Whether a command line has the word sudo in it.
-bool callsSudo(std::string_view line);
 
 } // namespace tidewell

@@ -69,7 +69,8 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
           .guardEnabled = [this] { return helpers_.settings[setting::commandGuard]; },
           .suggestionsEnabled = [] { return true; },
           .soundAlarm = [this] { helpers_.playSound("dialog-warning"); },
-          .sent = [this](InputFilter::Sent sent, const SessionScreen& screen) { noteSent(sent, screen); },
+          .sent = [this](const InputFilter::Sent& sent,
+                         const SessionScreen& screen) { noteSent(sent, screen); },
           .hintsChanged = [this] { hintsChanged.notify(); },
       }),
       delegate_(std::make_unique<Delegate>(*this)),
@@ -109,7 +110,7 @@ void TerminalSession::start() {
                                         if (const auto session = self.lock()) session->handleOutput();
                                     })] { reaction.outputArrived(); });
     view_->setClosed(false);
-    passwords_.start(Clock::now(), start_.command && callsSudo(*start_.command));
+    passwords_.start(Clock::now(), start_.command);
     setState({.kind = SessionState::Kind::connecting});
     const auto launchNow = [self] {
         if (const auto session = self.lock()) session->launch();
@@ -152,11 +153,11 @@ void TerminalSession::handleOutput() {
     if (const auto password = passwords_.answer(screen, ssh, Clock::now())) view_->answerSsh(*password);
 }
 
-void TerminalSession::noteSent(InputFilter::Sent sent, const SessionScreen& screen) {
+void TerminalSession::noteSent(const InputFilter::Sent& sent, const SessionScreen& screen) {
     if (sent.startsCommand) commandTimer_.begin(Clock::now());
     // What ssh itself reads, like a "yes" for a new server, never reaches a sudo.
     const bool isForSsh = state_.kind == SessionState::Kind::connecting && view_->sshTerminalUse().isAsking;
-    if (!isForSsh) passwords_.typed(screen, sent.endsInSudoLine);
+    if (!isForSsh) passwords_.typed(screen, sent.lastLine);
 }
 
 void TerminalSession::checkPromptReturned() {

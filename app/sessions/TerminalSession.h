@@ -87,7 +87,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     void launch();
     void askForClipboard(std::function<void(bool isAllowed)> answer);
     void handleOutput();
-    void noteSent(InputFilter::Sent sent, const SessionScreen& screen);
+    void noteSent(const InputFilter::Sent& sent, const SessionScreen& screen);
     void checkPromptReturned();
     void checkStillConnected();
     void end(std::optional<int> exitCode);
@@ -101,7 +101,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     SessionState state_;
     std::function<void(bool)> clipboardAnswer_;
     platform::BootClock::time_point lastInput_{};
-    PasswordPrompts passwords_{host_.password, host_.auth};
+    PasswordPrompts passwords_{host_};
     CommandTimer commandTimer_;
     platform::Timer promptCheck_;
     platform::Timer connectionCheck_;

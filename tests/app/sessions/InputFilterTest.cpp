@@ -197,18 +197,18 @@ TEST_F(InputFilterTest, forgetsTheKeysThatAFullScreenProgramTook) {
     EXPECT_EQ(hints().suggestion, "docker ps");
 }
 
-TEST_F(InputFilterTest, tellsWhenSudoWasCalledLast) {
-    const auto endsInSudo = [&](std::initializer_list<std::string_view> keys) {
+TEST_F(InputFilterTest, tellsWhichLineWasSentLast) {
+    const auto lastLine = [&](std::initializer_list<std::string_view> keys) {
         for (const std::string_view key : keys) press(key);
-        return lastSent.endsInSudoLine;
+        return lastSent.lastLine;
     };
-    EXPECT_TRUE(endsInSudo({"sudo ls", "\r"}));
-    EXPECT_FALSE(endsInSudo({"x"}));
-    EXPECT_TRUE(endsInSudo({"\x03", "cd /; sudo ls\r"}));
-    EXPECT_FALSE(endsInSudo({"sudo ls\rls"}));
-    EXPECT_FALSE(endsInSudo({"\x03", "ls", "\r"}));
+    EXPECT_EQ(lastLine({"sudo ls", "\r"}), "sudo ls");
+    EXPECT_EQ(lastLine({"x"}), std::nullopt);
+    EXPECT_EQ(lastLine({"\x03", "cd /; sudo ls\r"}), "cd /; sudo ls");
+    EXPECT_EQ(lastLine({"sudo ls\rls"}), std::nullopt);
+    EXPECT_EQ(lastLine({"\x03", "cd x\rls\r"}), "ls");
     shows("me$ sudo apt update");
-    EXPECT_TRUE(endsInSudo({up, "\r"}));
+    EXPECT_EQ(lastLine({up, "\r"}), "sudo apt update");
 }
 
 TEST_F(InputFilterTest, asksTheModelOnceTheLineRests) {

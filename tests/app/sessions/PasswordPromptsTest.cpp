@@ -48,17 +48,19 @@ const LoginCase logins[] = {
 
 /// A tab that is logged in, and the answers that it gives.
 struct SudoTest : testing::Test {
-    PasswordPrompts prompts{"secret", AuthMethod::key};
+    PasswordPrompts prompts{{.username = "me", .password = "secret"}};
 
-    SudoTest() { prompts.start({}, false); }
+    SudoTest() { prompts.start({}, {}); }
 
     bool answers(const SessionScreen& screen, SshTerminalUse ssh = loggedIn) {
         const auto answer = prompts.answer(screen, ssh, {});
         EXPECT_EQ(answer.value_or("secret\r"), "secret\r");
         return answer.has_value();
     }
-    bool answers() { return answers(showing(sudoQuestion)); }
-    void typed(bool endsInSudoLine) { prompts.typed(showing("$ "), endsInSudoLine); }
+    bool answers() { return answers(showing(sudoQuestion, {"", "", "$ sudo ls"})); }
+    void typed(const std::string& line, const std::string& prompt = "$ ") {
+        prompts.typed(showing(prompt + line), line);
+    }
 };
 
 } // namespace
@@ -66,8 +68,8 @@ struct SudoTest : testing::Test {
 TEST(PasswordPrompts, giveTheLoginPasswordToTheTabsOwnSsh) {
     for (const LoginCase& example : logins) {
         SCOPED_TRACE(example.line);
-        PasswordPrompts prompts("secret", example.auth);
-        prompts.start({}, false);
+        PasswordPrompts prompts({.auth = example.auth, .password = "secret"});
+        prompts.start({}, {});
         const auto answer =
             prompts.answer(showing(example.line), example.ssh, platform::Instant(example.after));
         EXPECT_EQ(answer, example.isAnswered ? std::optional<std::string>("secret\r") : std::nullopt);
@@ -75,51 +77,125 @@ TEST(PasswordPrompts, giveTheLoginPasswordToTheTabsOwnSsh) {
 }
 
 TEST(PasswordPrompts, tryALoginPasswordOnceForEachStart) {
-    PasswordPrompts prompts("secret", AuthMethod::password);
+    PasswordPrompts prompts({.auth = AuthMethod::password, .password = "secret"});
     for (int start = 0; start < 2; ++start) {
-        prompts.start({}, false);
+        prompts.start({}, {});
         EXPECT_TRUE(prompts.answer(showing("password: "), asking, {}));
         EXPECT_FALSE(prompts.answer(showing("password: "), asking, {}));
     }
-    PasswordPrompts none("", AuthMethod::password);
+    PasswordPrompts none({.auth = AuthMethod::password});
     EXPECT_FALSE(none.answer(showing("password: "), asking, {}));
 }
 
 TEST_F(SudoTest, isAnsweredOnceForEachLineThatCallsIt) {
     EXPECT_FALSE(answers()) << "nobody called sudo";
-    typed(true);
+    typed("sudo ls");
     EXPECT_FALSE(answers(showing(sudoQuestion), asking)) << "before the login";
     EXPECT_FALSE(answers(showing("x [sudo] password for me: ")));
     EXPECT_FALSE(answers(showing("[sudo] password for me: abc")));
     EXPECT_TRUE(answers());
     EXPECT_FALSE(answers()) << "a script that goes on asking";
-    typed(true);
-    EXPECT_TRUE(answers(showing("[sudo] пароль для me: ")));
+    typed("sudo ls");
+    EXPECT_TRUE(answers(showing("[sudo] пароль для me: ", {"", "", "$ sudo ls"})));
 }
 
 TEST_F(SudoTest, isNotAnsweredOnceSomethingElseWasTyped) {
-    typed(true);
-    typed(false);
+    typed("sudo ls");
+    prompts.typed(showing(""), std::nullopt);
+    EXPECT_FALSE(answers());
+    typed("sudo ls");
+    typed("ls");
     EXPECT_FALSE(answers());
 }
 
 TEST_F(SudoTest, mayBeCalledByTheTabsOwnCommand) {
-    prompts.start({}, true);
-    EXPECT_TRUE(answers());
+    prompts.start({}, "sudo apt upgrade");
+    EXPECT_TRUE(answers(showing(sudoQuestion)));
+}
+
+/// Sudo may need no password, and what it then runs prints what it likes.
+TEST_F(SudoTest, asksBeforeItRunsAnything) {
+    struct Case {
+        std::string line;
+        std::array<std::string, 3> above;
+        bool isAnswered = true;
+    };
+    const std::string lecture = "    #3) With great power comes great responsibility.";
+    const Case cases[] = {
+        {"sudo tail -f log", {"$ sudo tail -f log", "GET /", "GET /"}, false},
+        {"sudo tail -f log", {"", "$ sudo tail -f log", ""}, false},
+        {" sudo ls", {"", "", "me$  sudo ls"}},
+        {"sudo ls /a/long/way", {"", "me$ sudo ls /a/l", "ong/way"}},
+        {"sudo ls", {"", "me$ sudo ls", "sudo: unable to resolve host web: Name or service not known"}},
+        {"sudo ls", {"", lecture, ""}},
+        {"make && sudo make install", {"cc a.c", "cc b.c", "done"}},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.line + " | " + example.above.back());
+        typed(example.line);
+        EXPECT_EQ(answers(showing(sudoQuestion, example.above)), example.isAnswered);
+    }
+}
+
+TEST_F(SudoTest, getsNoPasswordOfSomebodyElse) {
+    struct Case {
+        std::string user, question;
+        bool isMeant = true;
+    };
+    const Case cases[] = {
+        {"ann", "[sudo] password for bob: ", false},
+        {"ann", "[sudo] password for joann: ", false},
+        {"ann", "[sudo] password for ann: "},
+        {"Ann@example.org", "[sudo] password for ann: "},
+        {"CORP\\ann", "[sudo] пароль для corp\\ann: "},
+        {"", "[sudo] password for bob: "},
+        {"ann", "[sudo] password: "},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.user + " | " + example.question);
+        prompts = PasswordPrompts({.username = example.user, .password = "secret"});
+        prompts.start({}, "sudo ls");
+        EXPECT_EQ(answers(showing(example.question)), example.isMeant);
+    }
+}
+
+/// From there, the user may have gone on to another server, which is to learn nothing.
+TEST_F(SudoTest, getsThePasswordOnlyOnTheHostItself) {
+    const std::string here = "me@here:~$ ", there = "me@there:~$ ";
+    for (const char* way : {"ssh there", "cd /; mosh me@there", "sudo ssh there"}) {
+        SCOPED_TRACE(way);
+        typed(way, here);
+        typed("secret", "me@there's password: ");
+        typed("sudo ls", there);
+        EXPECT_FALSE(answers());
+        typed("sudo ls", here);
+        EXPECT_TRUE(answers());
+    }
+    typed("ssh there", "└─$ ");
+    typed("sudo ls", "└─$ ");
+    EXPECT_FALSE(answers()) << "who knows where this is";
+    prompts.start({}, {});
+    typed("ssh -t there sudo ls", here);
+    EXPECT_FALSE(answers());
+    for (const char* line : {"cat ~/.ssh/config", "cd /etc/ssh", "sudo systemctl restart ssh"}) {
+        typed(line, here);
+        typed("sudo ls", "me@here:/etc/ssh$ ");
+        EXPECT_TRUE(answers()) << line;
+    }
 }
 
 TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {
     const std::string slip = "Sorry, try again.", question(sudoQuestion);
-    typed(true);
+    typed("sudo ls");
     EXPECT_TRUE(answers(showing(question, {slip, question, "$ sudo ls"}))) << "the slip was the user's own";
     EXPECT_FALSE(answers(showing(question, {slip, question, "$ sudo ls"})));
-    typed(true);
+    typed("sudo ls");
     EXPECT_TRUE(answers());
 
     EXPECT_FALSE(answers(showing(question, {"$ sudo ls", question, slip})));
-    typed(true);
+    typed("sudo ls");
     EXPECT_FALSE(answers()) << "the password is wrong, and the account would be locked";
-    prompts.start({}, true);
+    prompts.start({}, "sudo ls");
     EXPECT_TRUE(answers());
 }
 
@@ -127,36 +203,40 @@ TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {
 TEST_F(SudoTest, isNotAnsweredAgainAfterARefusalThatTheUserHasSeenFirst) {
     const std::string slip = "Sorry, try again.", question(sudoQuestion), call = "$ sudo ls";
     const auto startOver = [&] {
-        prompts.start({}, true);
+        prompts.start({}, "sudo ls");
         EXPECT_TRUE(answers());
     };
     startOver();
-    prompts.typed(showing(question, {call, question, slip}), false);
-    typed(true);
+    prompts.typed(showing(question, {call, question, slip}), "mine");
+    typed("sudo ls");
     EXPECT_FALSE(answers());
 
     startOver();
     EXPECT_FALSE(answers(showing("$ ", {slip, question, "a file"}))) << "answered at once";
-    typed(true);
+    typed("sudo ls");
     EXPECT_FALSE(answers());
 
     startOver();
     EXPECT_FALSE(answers(showing("$ ", {question, "The server is busy, try again later", "$ sudo ls"})));
-    typed(true);
+    typed("sudo ls");
     EXPECT_TRUE(answers()) << "that was no refusal";
 }
 
 TEST(PasswordPrompts, keepSshFromTakingATildeForItself) {
-    PasswordPrompts prompts("~.secret", AuthMethod::key);
-    prompts.start({}, true);
+    PasswordPrompts prompts({.password = "~.secret"});
+    prompts.start({}, "sudo ls");
     EXPECT_EQ(prompts.answer(showing(sudoQuestion), loggedIn, {}), "\x15~.secret\r");
 }
 
-TEST(PasswordPrompts, knowTheWordSudo) {
-    for (const char* line : {"sudo ls", "cd x&&sudo ls", "a; /usr/bin/sudo", "$(sudo x)"})
-        EXPECT_TRUE(callsSudo(line)) << line;
+TEST_F(SudoTest, isKnownByItsName) {
+    const auto isAnsweredAfter = [&](const std::string& line) {
+        typed(line);
+        return answers();
+    };
+    for (const char* line : {"cd x&&sudo ls", "a; /usr/bin/sudo", "$(sudo x)"})
+        EXPECT_TRUE(isAnsweredAfter(line)) << line;
     for (const char* line : {"", "visudo", "sudoku", "cat sudo-log", "pseudo"})
-        EXPECT_FALSE(callsSudo(line)) << line;
+        EXPECT_FALSE(isAnsweredAfter(line)) << line;
 }
 
 TEST(SshTerminalUse, tellsWhenTheProcessItselfReadsAnAnswer) {
