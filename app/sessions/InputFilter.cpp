@@ -50,6 +50,13 @@ void InputFilter::outputArrived(const SessionScreen& screen) {
     updateSuggestion(screen);
 }
 
+void InputFilter::connectionEnded() {
+    lineBuffer_.replace("");
+    sentScreen_.reset();
+    modelTask_.cancel();
+    publish({});
+}
+
 bool InputFilter::holdsBack(const TypedInput& input, const SessionScreen& screen) {
     if (!isGuarding(screen)) return false;
     CommandHints hints = hints_;

@@ -58,6 +58,9 @@ class InputFilter {
     /// The screen may show something else now.
     void outputArrived(const SessionScreen& screen);
 
+    /// The connection is gone, and the line with it.
+    void connectionEnded();
+
     const CommandHints& hints() const { return hints_; }
 
   private:

@@ -175,6 +175,8 @@ void TerminalSession::checkStillConnected() {
 
 void TerminalSession::end(std::optional<int> exitCode) {
     view_->setClosed(true);
+    input_.connectionEnded();
+    commandTimer_ = {}; // what ended with the connection was not waited for
     const SessionState closed{.kind = SessionState::Kind::closed, .exitCode = exitCode};
     view_->feed(closed.closedBanner());
     setState(closed);

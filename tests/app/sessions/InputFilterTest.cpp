@@ -211,6 +211,15 @@ TEST_F(InputFilterTest, tellsWhichLineWasSentLast) {
     EXPECT_EQ(lastLine({up, "\r"}), "sudo apt update");
 }
 
+TEST_F(InputFilterTest, forgetsALineThatWasLostWithTheConnection) {
+    type("rm -rf /");
+    EXPECT_FALSE(sendsReturn());
+    filter.connectionEnded();
+    EXPECT_EQ(hints(), CommandHints{});
+    shows("me$ ");
+    EXPECT_TRUE(sendsReturn());
+}
+
 TEST_F(InputFilterTest, asksTheModelOnceTheLineRests) {
     model.isAvailable = platform::LanguageModel::Availability::available;
     model.answer = "RISK: high\nREASON: опасно";
