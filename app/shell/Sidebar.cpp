@@ -165,6 +165,7 @@ class Sidebar::SessionEntry final : public Entry {
 Sidebar::Sidebar(const Services& services)
     : services_(services),
       sessions_(new QVBoxLayout),
+      sessionArea_(new QScrollArea),
       syncText_(new Label({}, TextSize::small, &ThemeColors::text2)),
       sync_(new Button(Icon::sync, tr("Синхронизировать"))) {
     setFixedWidth(size::sidebar);
@@ -194,9 +195,8 @@ Sidebar::Sidebar(const Services& services)
     sessions_->setContentsMargins(0, 0, 0, 0);
     sessions_->setSpacing(0);
     sessions_->addStretch();
-    auto* scroll = new QScrollArea;
-    makePlain(*scroll, list);
-    column->addWidget(scroll, 1);
+    makePlain(*sessionArea_, list);
+    column->addWidget(sessionArea_, 1);
 
     auto* bottom = new QVBoxLayout;
     bottom->setSpacing(0);
@@ -247,6 +247,7 @@ void Sidebar::updateSessions() {
         if (!entry) {
             entry = new SessionEntry(*session, services_.sessions);
             sessions_->insertWidget(sessions_->count() - 1, entry);
+            entry->show();
             connect(entry, &Entry::clicked, this, [this, id = session->id()] {
                 services_.sessions.select(id);
                 services_.ui.setPage(UIState::Page::terminal);
@@ -254,6 +255,18 @@ void Sidebar::updateSessions() {
         }
         entry->present(*session, isTerminal && services_.sessions.selected() == session->id());
     }
+    scrollToFront();
+}
+
+/// Only when another session comes to the front: otherwise the user's own scrolling would be undone.
+void Sidebar::scrollToFront() {
+    if (inView_ == services_.sessions.selected()) return;
+    inView_ = services_.sessions.selected();
+    if (!inView_) return;
+    sessions_->activate();
+    QWidget& list = *sessionArea_->widget(); // a new session has made it longer
+    list.resize(list.width(), std::max(list.height(), list.sizeHint().height()));
+    sessionArea_->ensureWidgetVisible(entries_.at(*inView_), 0, 0);
 }
 
 void Sidebar::updateSync() {

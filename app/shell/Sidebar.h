@@ -6,6 +6,7 @@
 
 #include <map>
 
+class QScrollArea;
 class QVBoxLayout;
 
 namespace tidewell {
@@ -27,12 +28,15 @@ class Sidebar final : public QWidget {
 
     void update();
     void updateSessions();
+    void scrollToFront();
     void updateSync();
 
     const Services services_;
     std::map<UIState::Page, PageEntry*> pages_;
     std::map<platform::Uuid, SessionEntry*> entries_;
     QVBoxLayout* sessions_;
+    QScrollArea* sessionArea_;
+    std::optional<platform::Uuid> inView_; ///< the session that was in front when it was last scrolled to
     Label* syncText_;
     Button* sync_;
     std::vector<platform::Subscription> subscriptions_;
