@@ -95,13 +95,19 @@ void WarningPill::paintEvent(QPaintEvent*) {
 
     const QRect inside = rect().marginsRemoved(pillPadding);
     paintSign(painter, QRectF(inside.left(), (height() - signSize) / 2.0, signSize, signSize), warning_);
-    const QRect text = inside.adjusted(signSize + signGap, 0, 0, 0);
+    const QRect place = inside.adjusted(signSize + signGap, 0, 0, 0);
+    const bool isTooNarrow = rect().width() < sizeHint().width();
+    const auto write = [&](const QString& text, Qt::Alignment alignment) {
+        painter.drawText(place, static_cast<int>(alignment) | Qt::TextSingleLine,
+                         isTooNarrow ? painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width())
+                                     : text);
+    };
     painter.setFont(AppTheme::font(TextSize::small, Weight::bold));
     painter.setPen(pageStyle::text);
-    painter.drawText(text, Qt::AlignTop | Qt::TextSingleLine, accessibleName());
+    write(accessibleName(), Qt::AlignTop);
     painter.setFont(secondFont());
     painter.setPen(pageStyle::secondText);
-    painter.drawText(text, Qt::AlignBottom | Qt::TextSingleLine, accessibleDescription());
+    write(accessibleDescription(), Qt::AlignBottom);
 }
 
 SuggestionCapsule::SuggestionCapsule(QWidget* parent) : QWidget(parent) {
@@ -116,6 +122,10 @@ void SuggestionCapsule::showSuggestion(const QString& typed, const QString& line
     update();
 }
 
+int SuggestionCapsule::Piece::width() const {
+    return QFontMetrics(font).horizontalAdvance(text);
+}
+
 std::vector<SuggestionCapsule::Piece> SuggestionCapsule::pieces() const {
     return {{typed_, monospaced(QFont::Normal), pageStyle::secondText},
             {accessibleName().mid(typed_.size()), monospaced(QFont::DemiBold), pageStyle::text},
@@ -124,7 +134,7 @@ std::vector<SuggestionCapsule::Piece> SuggestionCapsule::pieces() const {
 
 QSize SuggestionCapsule::sizeHint() const {
     int width = 0;
-    for (const Piece& piece : pieces()) width += QFontMetrics(piece.font).horizontalAdvance(piece.text);
+    for (const Piece& piece : pieces()) width += piece.width();
     return QSize(width, 16).grownBy(capsulePadding);
 }
 
@@ -135,12 +145,22 @@ void SuggestionCapsule::paintEvent(QPaintEvent*) {
     painter.setBrush(pageStyle::overlay);
     painter.drawRoundedRect(rect(), height() / 2.0, height() / 2.0);
     QRect place = rect().marginsRemoved(capsulePadding);
-    for (const Piece& piece : pieces()) {
+    std::vector<Piece> texts = pieces();
+    if (width() < sizeHint().width()) fit(texts, place.width());
+    for (const Piece& piece : texts) {
         painter.setFont(piece.font);
         painter.setPen(piece.color);
         painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, piece.text);
-        place.setLeft(place.left() + painter.fontMetrics().horizontalAdvance(piece.text));
+        place.setLeft(place.left() + piece.width());
     }
+}
+
+/// What matters is the place where the typed text ends, and the key that goes on from there.
+void SuggestionCapsule::fit(std::vector<Piece>& pieces, int width) {
+    Piece &typed = pieces[0], &rest = pieces[1];
+    const int room = width - pieces[2].width();
+    typed.text = QFontMetrics(typed.font).elidedText(typed.text, Qt::ElideLeft, room / 2);
+    rest.text = QFontMetrics(rest.font).elidedText(rest.text, Qt::ElideRight, room - typed.width());
 }
 
 SuggestionBar::SuggestionBar(QWidget* parent)

@@ -38,8 +38,11 @@ class SuggestionCapsule final : public QWidget {
         QString text;
         QFont font;
         QColor color;
+
+        int width() const;
     };
     std::vector<Piece> pieces() const;
+    static void fit(std::vector<Piece>& pieces, int width);
 
     QString typed_;
 };
