@@ -127,7 +127,7 @@ class Shaper {
     void standOverLetter(char16_t accent, const Font& font, ShapedGlyph& glyph) const {
         const Rect ink = font.inkBox(glyph.glyph);
         const double inkMiddle = ink.x + ink.width / 2;
-        if (inkMiddle < 0) return;
+        if (inkMiddle < -letter_.width / 4) return;
         const bool joinsLetters = accent >= 0x35C && accent <= 0x362;
         const double place = letter_.start + (joinsLetters ? letter_.width : letter_.width / 2);
         const double width = font.advance(glyph.glyph);

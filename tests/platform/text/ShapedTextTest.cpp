@@ -75,6 +75,10 @@ TEST(Shape, PutsMarksThatTheFontDoesNotAttachOverTheirLetter) {
         EXPECT_NEAR(mark.position.x + ink.x + ink.width / 2, cell / 2, 1) << mark.offset;
         EXPECT_EQ(mark.advance, 0);
     }
+    const Font noto = *Font::named("Noto Sans Mono", 12);
+    const ShapedGlyph slash = shape(u"Z\u0337a", noto)->runs[0].glyphs[1];
+    const platform::Rect stroke = noto.inkBox(slash.glyph);
+    EXPECT_NEAR(slash.position.x + stroke.x + stroke.width / 2, noto.advance(*noto.glyph(U'Z')) / 2, 1);
     const auto joined = shape(u"o\u0361o", mono)->runs[0];
     const platform::Rect ink = joined.font.inkBox(joined.glyphs[1].glyph);
     EXPECT_NEAR(joined.glyphs[1].position.x + ink.x + ink.width / 2, cell, 1) << "over both letters";
