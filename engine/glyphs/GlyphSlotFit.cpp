@@ -45,9 +45,17 @@ GlyphSlots::GlyphSlots(const FrameFontSet& fonts, platform::Size cell, double sc
 }
 
 GlyphSlotFit GlyphSlots::wideGlyphFit(const GlyphExtent& glyphs, int columnWidth) const {
+    return columnWidth < 2 || !(glyphs.advance > 0) ? GlyphSlotFit{}
+                                                    : centredFit(glyphs, cell_.width * columnWidth);
+}
+
+GlyphSlotFit GlyphSlots::ownGlyphFit(const GlyphExtent& glyphs) const {
+    // Cells are as wide as a letter, rounded.
+    return glyphs.advance < 1.5 * cell_.width ? GlyphSlotFit{} : centredFit(glyphs, cell_.width);
+}
+
+GlyphSlotFit GlyphSlots::centredFit(const GlyphExtent& glyphs, double slot) const {
     const auto& [advance, ink] = glyphs;
-    if (columnWidth < 2 || !(advance > 0)) return {};
-    const double slot = cell_.width * columnWidth;
     const double shrink = ink.isEmpty() ? 1 : std::min({cell_.height / ink.height, slot / ink.width, 1.0});
     if (shrink == 1) return {.dx = (slot - advance) / 2};
     const double scale = std::max(shrink, smallestScale);

@@ -196,12 +196,13 @@ GlyphSlotFit TextPainter::fitOf(const platform::Font& font, std::span<const plat
     const int width = pen.segment.columnWidth;
     if (pen.policy) return slots_->policyGlyphFit(font, glyphs[0].glyph, width, *pen.policy);
     // A ligature fills the cells of its letters.
-    if (width == 1 && (columns != 1 || containsFont(fonts_, font))) return {};
+    if (width == 1 && columns != 1) return {};
     GlyphExtent extent = GlyphExtent::of(font, glyphs[0].glyph);
     for (const platform::ShapedGlyph& glyph : glyphs.subspan(1))
         if (glyph.advance > 0)
             extent.append(GlyphExtent::of(font, glyph.glyph), glyph.position.x - glyphs[0].position.x);
-    return width > 1 ? slots_->wideGlyphFit(extent, width) : slots_->fallbackGlyphFit(extent);
+    if (width > 1) return slots_->wideGlyphFit(extent, width);
+    return containsFont(fonts_, font) ? slots_->ownGlyphFit(extent) : slots_->fallbackGlyphFit(extent);
 }
 
 TextPainter::LetterTable& TextPainter::lettersOf(const platform::Font& font, Stretch stretch) {

@@ -51,6 +51,22 @@ TEST(GlyphSlots, ShrinksAGlyphOfAnotherFontToOneCell) {
     EXPECT_EQ(slots.fallbackGlyphFit(GlyphExtent::of(other, letter(other, U'i'))), GlyphSlotFit{});
 }
 
+/// Noto Sans Mono has arrows and triangles as wide as two letters.
+TEST(GlyphSlots, KeepsWideSignsOfTheViewsFontInTheirCell) {
+    const Font font = Font::named("Noto Sans Mono", 13).value();
+    const GlyphSlots slots({.normal = font}, {8, 18}, 1);
+    for (const char32_t sign : U"⇒▶◇") {
+        if (sign == 0) continue;
+        const platform::GlyphId glyph = letter(font, sign);
+        ASSERT_GT(font.advance(glyph), 15);
+        const platform::Rect ink =
+            fittedInk(slots, font, glyph, slots.ownGlyphFit(GlyphExtent::of(font, glyph)));
+        EXPECT_GE(ink.x, -0.1);
+        EXPECT_LE(ink.maxX(), 8.1);
+    }
+    EXPECT_EQ(slots.ownGlyphFit(GlyphExtent::of(font, letter(font, U'W'))), GlyphSlotFit{});
+}
+
 struct PolicyCase {
     Policy policy;
     int columns;
