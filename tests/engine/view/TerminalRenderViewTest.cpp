@@ -79,6 +79,10 @@ const SettingCase settings[] = {
     {"a link", [](View& view) { view.setLinkHighlightRanges({{{.line = 1, .range = {0, 3}}}}); }, "all",
      "none"},
     {"the same source", [](View& view) { view.setFrameSource(view.source); }, "all", "all"},
+    {"how the GPU gets its rows",
+     [](View& view) { view.setGpuBufferingMode(GpuBufferingMode::perFrameAggregated); }, "all", "all"},
+    {"how it blends letters", [](View& view) { view.setGpuTextBlending(GpuTextBlending::linearCorrected); },
+     "all", "all"},
     {"focus", [](View& view) { view.setTerminalHasFocus(true); }, "all", "all"},
     {"a redraw", [](View& view) { view.requestRedraw(); }, "none", "none"},
 };
@@ -219,6 +223,19 @@ TEST(TerminalRenderView, ShowsNoLateFrameWhenItsSourceIsGone) {
     for (View* const view : {&views.drawn, &views.painted}) view->setFrameSource(views.drawn.source);
     EXPECT_EQ(views.drawn.picture(), empty);
     EXPECT_TRUE(runUntil([&] { return views.drawn.picture() == text; }));
+}
+
+TEST(TerminalRenderView, MayGoWhileItsFrameIsUnderWay) {
+    for (int round = 0; round < 6; ++round) {
+        auto view = std::make_unique<View>();
+        ASSERT_TRUE(view->setUseGpu(true));
+        for (int turn = 0; turn < round; ++turn) QCoreApplication::processEvents();
+        view->frameTick();
+        if (round % 2 == 0) view->source.reset(); // the rows are gone first
+        if (round % 3 == 0) ASSERT_TRUE(view->setUseGpu(false));
+        view.reset();
+        QCoreApplication::processEvents();
+    }
 }
 
 TEST(TerminalRenderView, GoesOnWhenTheGpuIsLost) {
