@@ -11,15 +11,18 @@ bool TerminalSearch::find(const SearchPattern& pattern, const Step& step) {
         return findAndSelect(host_.search(), host_.selection(), pattern, step.direction, step.highlights);
     });
     host_.requestFrame();
-    if (found && step.scrollsToResult) reveal(found->row);
+    if (found && step.scrollsToResult) reveal(*found);
     return found.has_value();
 }
 
 /// The match comes into the middle of the screen, unless it is seen already.
-void TerminalSearch::reveal(std::int64_t row) {
+void TerminalSearch::reveal(const SearchResult& match) {
+    const std::int64_t row = match.row;
     const auto target = host_.locked("scrollToReveal(row:)", [&](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
-        const bool isSeen = row >= buffer.yDisp() && row < buffer.yDisp() + buffer.rows();
+        const bool isInView = row >= buffer.yDisp() && row < buffer.yDisp() + buffer.rows();
+        const bool isSeen =
+            isInView && !host_.isCovered(row - buffer.yDisp(), {match.col, match.col + match.size});
         if (isSeen || terminal.isCurrentBufferAlternate()) return std::optional<std::int64_t>();
         const std::int64_t last = std::max<std::int64_t>(buffer.lines().count() - buffer.rows(), 0);
         return std::optional(std::clamp<std::int64_t>(row - buffer.rows() / 2, 0, last));

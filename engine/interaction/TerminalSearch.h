@@ -13,6 +13,8 @@ class SearchHost : public TerminalHost {
   public:
     virtual SearchService& search() = 0;
     virtual void scrollTo(std::int64_t row) = 0;
+    /// Whether something lies over these cells of a row that is in view.
+    virtual bool isCovered(std::int64_t screenRow, ColumnRange columns) const = 0;
     virtual void requestFrame() = 0;
 };
 
@@ -43,7 +45,7 @@ class TerminalSearch {
     std::string selectedText();
 
   private:
-    void reveal(std::int64_t row);
+    void reveal(const SearchResult& match);
 
     SearchHost& host_;
 };

@@ -25,6 +25,14 @@ SearchService& ViewSearch::search() {
 void ViewSearch::scrollTo(std::int64_t row) {
     parts_.view.scrollTo(row);
 }
+bool ViewSearch::isCovered(std::int64_t screenRow, ColumnRange columns) const {
+    const TerminalFindBar* bar = commands.visibleBar();
+    const platform::Size cell = parts_.size.geometry().cell;
+    const QRectF cells(static_cast<double>(columns.start) * cell.width,
+                       static_cast<double>(screenRow) * cell.height,
+                       static_cast<double>(columns.end - columns.start) * cell.width, cell.height);
+    return bar && cells.intersects(bar->geometry());
+}
 void ViewSearch::requestFrame() {
     parts_.frames.request();
 }

@@ -18,6 +18,7 @@ class ViewSearch final : SearchHost {
     SelectionService& selection() override;
     SearchService& search() override;
     void scrollTo(std::int64_t row) override;
+    bool isCovered(std::int64_t screenRow, ColumnRange columns) const override;
     void requestFrame() override;
 
     TerminalView::Parts& parts_;

@@ -91,6 +91,19 @@ TEST_F(ViewSearchTest, meansTheFieldByCopyAndPasteWhileTheUserIsThere) {
     EXPECT_EQ(shown.sent, "");
 }
 
+TEST_F(ViewSearchTest, bringsAMatchOutFromUnderTheBar) {
+    const std::string farRight(80, ' ');
+    view.feed("\033[H" + farRight + "needle\033[H\033[4Bneedle");
+    view.perform(EditCommand::find);
+    const double before = view.scrollPosition();
+    type("needle");
+    EXPECT_LT(view.scrollPosition(), before) << "the bar hides it";
+    press(Qt::Key_Return);
+    const double shown = view.scrollPosition();
+    press(Qt::Key_Return);
+    EXPECT_EQ(view.scrollPosition(), shown) << "both are seen now";
+}
+
 TEST_F(ViewSearchTest, leavesTheFieldRoomInANarrowWindow) {
     view.resize(340, 200);
     view.perform(EditCommand::find);
