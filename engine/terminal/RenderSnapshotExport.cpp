@@ -40,13 +40,16 @@ RenderSnapshotCursor shownCursor(const Terminal& terminal) {
             .blink = blinks(style) || terminal.modes.cursorBlink};
 }
 
-/// The rows that a host has to draw; the update range may reach one row too far.
+/// The rows that a host has to draw. The update range may reach one row too far, and some of it counts from
+/// the top of the live screen, which lies lower while the user looks back.
 std::optional<RenderSnapshotRange> dirtyRows(Terminal& terminal, RenderSnapshotScope scope) {
     const std::int64_t last = terminal.rows() - 1;
     if (scope == RenderSnapshotScope::full) return RenderSnapshotRange{0, last};
     const std::optional<RowRange> range = terminal.getUpdateRange();
     if (!range || range->last < 0 || range->first > last) return std::nullopt;
-    return RenderSnapshotRange{std::max<std::int64_t>(range->first, 0), std::min(range->last, last)};
+    const std::int64_t lookedBack = terminal.buffer().yBase() - terminal.buffer().yDisp();
+    return RenderSnapshotRange{std::max<std::int64_t>(range->first, 0),
+                               std::min(range->last + lookedBack, last)};
 }
 
 std::optional<RenderSnapshotRange> dirtyBufferRows(Terminal& terminal) {

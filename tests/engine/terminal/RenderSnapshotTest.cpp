@@ -49,6 +49,17 @@ TEST_F(RenderSnapshotTest, holdsTheRowsThatChangedSinceTheHostDrew) {
     EXPECT_EQ(changes().dirtyKind, Kind::full) << "reversed colours change every row";
 }
 
+TEST_F(RenderSnapshotTest, holdsTheRowsWhereChangesAreSeenWhileTheUserLooksBack) {
+    feed("\x1B[6;1H\n\n\x1B[H");
+    terminal->terminalLock.withLock([&] { terminal->buffer().setYDisp(0); });
+    changes();
+    drawn();
+    feed("\x1B[2;1Hx\x1B[H");
+    const TerminalRenderSnapshot snapshot = changes();
+    ASSERT_GT(snapshot.lines.size(), 3);
+    EXPECT_EQ(snapshot.lines[3 - std::size_t(snapshot.dirtyRange->startY)].cells[0].text, "x");
+}
+
 TEST_F(RenderSnapshotTest, spellsOutCellsAndTheCursor) {
     feed("\x1B[41m日\x1B[m\x1B[?25l");
     const TerminalRenderSnapshot snapshot = terminal->makeRenderSnapshot(RenderSnapshotScope::full);
