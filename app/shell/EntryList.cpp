@@ -70,6 +70,7 @@ class EntryList::Entry final : public QAbstractButton {
     }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return click();
+        if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) return event->ignore();
         QAbstractButton::keyPressEvent(event);
     }
 
@@ -128,6 +129,17 @@ void EntryList::showActions(const platform::Uuid& id, const QPoint& place) {
     menu->addAction(tr("Изменить…"), this, [this, id] { requests_.edit(id); });
     menu->addAction(tr("Удалить…"), this, [this, id] { requests_.remove(id); });
     menu->popup(place);
+}
+
+void EntryList::keyPressEvent(QKeyEvent* event) {
+    const int step = event->key() == Qt::Key_Down ? 1 : event->key() == Qt::Key_Up ? -1 : 0;
+    const QLayoutItem* next = step ? column_->itemAt(column_->indexOf(focusWidget()) + step) : nullptr;
+    if (!next) return event->ignore();
+    leadTo(*next->widget());
+}
+
+void EntryList::focusInEvent(QFocusEvent* event) {
+    if (const QLayoutItem* first = column_->itemAt(0)) first->widget()->setFocus(event->reason());
 }
 
 void EntryList::paintEvent(QPaintEvent*) {

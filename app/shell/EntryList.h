@@ -45,6 +45,10 @@ class EntryList final : public QWidget {
 
   protected:
     void paintEvent(QPaintEvent* event) override;
+    /// Up and down lead from row to row.
+    void keyPressEvent(QKeyEvent* event) override;
+    /// Whoever comes to the page with the keyboard stands on its first row.
+    void focusInEvent(QFocusEvent* event) override;
 
   private:
     class Entry;
