@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDialog>
 #include <QMenuBar>
 #include <QScreen>
 #include <QStackedWidget>
@@ -195,7 +196,10 @@ void MainWindow::followStore() {
     const Phase phase = tools_.store.phase();
     if (phase == phase_) return;
     if (phase_ == Phase::unlocked) {
-        if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+        while (QWidget* popup = QApplication::activePopupWidget())
+            if (!popup->close()) break;
+        for (QDialog* dialog : findChildren<QDialog*>())
+            dialog->reject(); // a terminal asks about links there
         questions_->closeAll();
         tools_.ui.setQuickConnect(false); // it knows all servers
         workspace_->keepFocus();

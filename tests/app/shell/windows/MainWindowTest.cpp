@@ -1,7 +1,9 @@
+#include "engine/interaction/LinkAlert.h"
 #include "tests/app/shell/windows/TestWindow.h"
 
 #include <QComboBox>
 #include <QContextMenuEvent>
+#include <QDialog>
 #include <QLineEdit>
 #include <QListView>
 #include <QMenu>
@@ -122,6 +124,18 @@ TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
     ASSERT_TRUE(test.find("Заметки"));
     EXPECT_EQ(QApplication::focusWidget(), test.find("Заметки"));
     EXPECT_EQ(test.find<QPlainTextEdit>("Заметки")->toPlainText(), "a long note");
+}
+
+TEST(MainWindow, takesQuestionsAboutLinksAwayWhenItLocks) {
+    OpenVault machine;
+    TestWindow test(machine);
+    cobaltine::presentLinkAlert(
+        {.message = "Open?", .explanation = "", .link = "ssh://secret.example.org", .isQuestion = true},
+        &test.window, [] { ADD_FAILURE() << "nobody agreed"; });
+    const QPointer<QDialog> question(test.window.findChild<QDialog*>());
+    ASSERT_TRUE(question);
+    machine.store.lock();
+    EXPECT_TRUE(!question || !question->isVisible());
 }
 
 TEST(MainWindow, losesNoKeyThatIsSavedWhileItLocks) {
