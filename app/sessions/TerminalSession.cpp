@@ -169,8 +169,7 @@ void TerminalSession::checkPromptReturned() {
 }
 
 void TerminalSession::checkStillConnected() {
-    const bool hasOwnCommand = start_.command.has_value();
-    if (state_.kind == SessionState::Kind::connected && !hasOwnCommand && onConnected) onConnected();
+    if (state_.kind == SessionState::Kind::connected && !isForCommand_ && onConnected) onConnected();
 }
 
 void TerminalSession::end(std::optional<int> exitCode) {

@@ -71,7 +71,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     /// When something was last typed.
     platform::BootClock::time_point lastInput() const { return lastInput_; }
 
-    /// Called once for each login without a command, when that has lasted for a moment.
+    /// Called once for each login that has lasted for a moment, unless the tab was opened for a command.
     std::function<void()> onConnected;
 
     /// ssh starts in a later turn of the main queue: by then the view has its size, and the agent the key.
@@ -97,6 +97,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     const HostEntry host_;
     const Helpers helpers_;
     Start start_;
+    const bool isForCommand_ = start_.command.has_value(); ///< for good, though only the first login runs it
     std::string title_ = name();
     SessionState state_;
     std::function<void(bool)> clipboardAnswer_;

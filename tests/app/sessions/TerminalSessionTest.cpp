@@ -94,13 +94,17 @@ TEST_F(TerminalSessionTest, keepsWhatIsTypedBeforeSshHasStarted) {
     waitForText(*session, "got <two>");
 }
 
-TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessItRunsACommand) {
+TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessTheTabIsForACommand) {
     const SSHLaunch launch{
         .executable = "/bin/sh", .args = {"-c", afterLogin("sleep 100")}, .env = {"PATH=/usr/bin:/bin"}};
     std::string told;
-    const auto withCommand = open({}, {.launch = launch, .reconnectLaunch = launch, .command = "sleep 100"});
-    withCommand->onConnected = [&] { told += "command "; };
-    waitFor(*withCommand, Kind::connected);
+    const auto forCommand = open({}, {.launch = launch, .reconnectLaunch = launch, .command = "sleep 100"});
+    forCommand->onConnected = [&] { told += "command "; };
+    waitFor(*forCommand, Kind::connected);
+    forCommand->view().terminate();
+    waitFor(*forCommand, Kind::closed);
+    forCommand->reconnect();
+    waitFor(*forCommand, Kind::connected);
     const auto session = open({}, {.launch = launch, .reconnectLaunch = launch});
     session->onConnected = [&] { told += "shell "; };
     waitUntil([&] { return !told.empty(); });
