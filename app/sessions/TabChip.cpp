@@ -6,12 +6,14 @@
 
 #include <QEvent>
 #include <QPainter>
+#include <algorithm>
 
 namespace tidewell {
 
 namespace {
 
 constexpr int dotSize = 6, gap = 6, crossSize = 9, textHeight = 17;
+constexpr int longestName = 200; ///< or the cross of a long one could not be reached in a narrow window
 constexpr QMargins padding(10, 5, 10, 5);
 
 QColor white(double opacity) {
@@ -77,7 +79,7 @@ void TabChip::showTab(const SessionState& state, bool isSelected) {
 }
 
 QSize TabChip::sizeHint() const {
-    const int text = fontMetrics().horizontalAdvance(accessibleName());
+    const int text = std::min(fontMetrics().horizontalAdvance(accessibleName()), longestName);
     return QSize(dotSize + gap + text + gap + crossSize, textHeight).grownBy(padding);
 }
 
@@ -93,7 +95,7 @@ void TabChip::paintEvent(QPaintEvent*) {
     painter.drawEllipse(QRectF(inside.left(), (height() - dotSize) / 2.0, dotSize, dotSize));
     painter.setPen(white(isChecked() ? 1 : 0.65));
     painter.drawText(inside.adjusted(dotSize + gap, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
-                     accessibleName());
+                     fontMetrics().elidedText(accessibleName(), Qt::ElideRight, longestName));
 }
 
 void TabChip::resizeEvent(QResizeEvent*) {
