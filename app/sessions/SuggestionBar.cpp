@@ -96,11 +96,10 @@ void WarningPill::paintEvent(QPaintEvent*) {
     const QRect inside = rect().marginsRemoved(pillPadding);
     paintSign(painter, QRectF(inside.left(), (height() - signSize) / 2.0, signSize, signSize), warning_);
     const QRect place = inside.adjusted(signSize + signGap, 0, 0, 0);
-    const bool isTooNarrow = rect().width() < sizeHint().width();
+    const int room = place.width() + 1; // or a text that just fits would be shortened
     const auto write = [&](const QString& text, Qt::Alignment alignment) {
         painter.drawText(place, static_cast<int>(alignment) | Qt::TextSingleLine,
-                         isTooNarrow ? painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width())
-                                     : text);
+                         painter.fontMetrics().elidedText(text, Qt::ElideRight, room));
     };
     painter.setFont(AppTheme::font(TextSize::small, Weight::bold));
     painter.setPen(pageStyle::text);
