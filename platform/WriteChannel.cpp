@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <deque>
 #include <fcntl.h>
+#include <mutex>
 #include <poll.h>
 #include <vector>
 
@@ -21,6 +22,8 @@ struct Block {
     /// Roughly the memory that a block takes. Bytes alone don't tell it: millions of short answers would cost
     /// gigabytes.
     static constexpr std::size_t memoryFor(std::size_t bytes) { return bytes + 256; }
+
+    bool isWritten() const { return written == bytes.size(); }
 
     /// Writes until the block is done or the descriptor refuses; returns the errno of that.
     int writeTo(int descriptor) {
@@ -43,37 +46,55 @@ struct WriteChannel::Core : std::enable_shared_from_this<Core> {
     std::atomic<std::size_t> waitingMemory = 0;
     std::atomic<bool> isStopped = false;
 
-    // Only jobs of the queue touch these.
+    std::mutex mutex; // guards everything below, for as long as the descriptor takes something
     std::shared_ptr<const Descriptor> descriptor;
-    std::deque<Block> blocks;
+    std::deque<Block> blocks; ///< not reported yet; the first ones may be written
     std::optional<DescriptorWatcher> untilWritable;
 
     Core(Descriptor opened, std::shared_ptr<Queue> writer)
         : queue(std::move(writer)), descriptor(std::make_shared<Descriptor>(std::move(opened))) {}
 
+    /// When nothing waits, the reader has the bytes before the queue's thread has even woken up. What is left
+    /// is the queue's, and so are errors.
     void add(Block block) {
+        const std::lock_guard lock(mutex);
+        if (!isStopped && (blocks.empty() || blocks.back().isWritten())) block.writeTo(descriptor->get());
         blocks.push_back(std::move(block));
-        if (!untilWritable) writeOn();
+    }
+
+    // Only jobs of the queue call what follows.
+
+    void writeNew() {
+        {
+            const std::lock_guard lock(mutex);
+            if (untilWritable) return;
+        }
+        writeOn();
     }
 
     void writeOn() {
+        std::unique_lock lock(mutex);
         untilWritable.reset();
         while (!blocks.empty()) {
-            const int error = isStopped ? ECANCELED : blocks.front().writeTo(descriptor->get());
+            Block& next = blocks.front();
+            const int error = isStopped && !next.isWritten() ? ECANCELED : next.writeTo(descriptor->get());
             if (error == EAGAIN) {
                 untilWritable.emplace(descriptor, POLLOUT, queue,
                                       [core = shared_from_this()] { core->writeOn(); });
                 return;
             }
-            Block block = std::move(blocks.front());
+            Block block = std::move(next);
             blocks.pop_front();
             waitingMemory -= Block::memoryFor(block.bytes.size());
+            lock.unlock();
             block.report({.written = block.written, .error = error});
+            lock.lock();
         }
     }
 
     void stop() {
         writeOn();
+        const std::lock_guard lock(mutex);
         descriptor = std::make_shared<Descriptor>();
     }
 };
@@ -89,10 +110,8 @@ void WriteChannel::write(std::span<const std::uint8_t> bytes, Report report) {
         return;
     }
     core_->waitingMemory += Block::memoryFor(bytes.size());
-    core_->queue->async([core = core_, block = Block{.bytes = {bytes.begin(), bytes.end()},
-                                                     .report = std::move(report)}]() mutable {
-        core->add(std::move(block));
-    });
+    core_->add({.bytes = {bytes.begin(), bytes.end()}, .report = std::move(report)});
+    core_->queue->async([core = core_] { core->writeNew(); });
 }
 
 void WriteChannel::stop() {

@@ -20,7 +20,8 @@ class WriteChannel {
 
     static constexpr std::size_t maximumWaiting = std::size_t{64} << 20;
 
-    /// The descriptor becomes non-blocking. The reports come on the queue, on which the writing is done too.
+    /// The descriptor becomes non-blocking. The reports come on the queue, where also whatever the descriptor
+    /// doesn't take at once is written.
     WriteChannel(Descriptor descriptor, std::shared_ptr<Queue> queue);
     ~WriteChannel() { stop(); }
     WriteChannel(const WriteChannel&) = delete;
