@@ -73,6 +73,7 @@ void ViewFrames::tick() {
             parts_.gpu.display();
         else if (isShown)
             picture.show(paint(frame->region), When::now);
+        if (isShown) picture.frameShown();
         if (isShown && frame->region) parts_.pointer.textChanged();
     }
     interval.end();

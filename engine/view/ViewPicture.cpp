@@ -1,5 +1,7 @@
 #include "engine/view/ViewPicture.h"
 
+#include <QBackingStore>
+#include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
 #include <cmath>
@@ -17,6 +19,11 @@ int roundedUp(double value) {
 
 } // namespace
 
+ViewPicture::ViewPicture(QWidget& widget) : widget_(widget) {
+    calm_.setSingleShot(true);
+    QObject::connect(&calm_, &QTimer::timeout, [this] { waitForServer(); });
+}
+
 /// The widget counts in whole points, so at fractional scales it takes a little more.
 QRegion ViewPicture::inWidget(const platform::PixelRect& area) const {
     if (area.isEmpty()) return {};
@@ -30,9 +37,21 @@ void ViewPicture::show(const QRegion& area, When when) {
     if (area.isEmpty()) return;
     if (when == When::now) {
         widget_.repaint(area);
+        lastShown_ = area.begin()->topLeft();
     } else {
         widget_.update(area);
     }
+}
+
+/// Qt doesn't paint over what the X server may not have drawn yet, and asks it first. Done ahead, this is
+/// spared to the next key. A translucent window would be cleared by it.
+void ViewPicture::waitForServer() {
+    const bool hasPainted = composed_.has_value(); // or Qt has no pixels yet
+    if (!hasPainted || QGuiApplication::platformName() != "xcb") return;
+    QBackingStore* const store = widget_.backingStore();
+    if (!store || !store->handle() || store->window()->format().hasAlpha()) return;
+    store->beginPaint(QRect(widget_.mapTo(widget_.window(), lastShown_), QSize(1, 1)));
+    store->endPaint();
 }
 
 void ViewPicture::paintEvent(const QPaintEvent& event) {

@@ -4,6 +4,7 @@
 
 #include <QPaintEvent>
 #include <QRegion>
+#include <QTimer>
 #include <QWidget>
 #include <optional>
 
@@ -13,7 +14,7 @@ namespace cobaltine {
 /// together.
 class ViewPicture {
   public:
-    explicit ViewPicture(QWidget& widget) : widget_(widget) {}
+    explicit ViewPicture(QWidget& widget);
 
     /// Its layers may be changed; `show` brings what they return into the window.
     TerminalPicture picture;
@@ -23,13 +24,21 @@ class ViewPicture {
     void show(const QRegion& area, When when);
     void show(const platform::PixelRect& area, When when = When::now) { show(inWidget(area), when); }
     QRegion inWidget(const platform::PixelRect& area) const;
+    /// Uses the pause that may follow a frame, so that the next one is shown sooner.
+    void frameShown() { calm_.start(calmMs); }
 
     void paintEvent(const QPaintEvent& event);
     bool isEmpty() const { return picture.width() == 0; }
     void discard();
 
   private:
+    /// Long enough for the server to have drawn the frame, and short for somebody who types.
+    static constexpr int calmMs = 3;
+    void waitForServer();
+
     QWidget& widget_;
+    QTimer calm_;
+    QPoint lastShown_;
     std::optional<platform::Bitmap> composed_;
 };
 
