@@ -98,6 +98,8 @@ struct TerminalClipboardSnapshot {
 struct TerminalPasteRequest {
     std::optional<std::string> text;
     std::optional<TerminalClipboardSnapshot> snapshot;
+    /// The host notes it as the user's input when it really goes to the program, which may be never.
+    bool isNotedByHost = false;
 };
 
 enum class TerminalPasteResult {

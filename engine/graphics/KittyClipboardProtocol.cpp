@@ -1,6 +1,7 @@
 #include "engine/graphics/KittyClipboardProtocol.h"
 
 #include "engine/graphics/KittyClipboardReplies.h"
+#include "engine/reports/Payload.h"
 #include "engine/reports/PromptClicks.h"
 #include "engine/terminal/Terminal.h"
 #include "engine/terminal/TerminalPasteControls.h"
@@ -213,8 +214,7 @@ bool KittyClipboardProtocol::isGranted(const Metadata& request) const {
 // ---- Pasting
 
 TerminalPasteResult KittyClipboardProtocol::paste(const TerminalPasteRequest& request, bool allowUnsafe) {
-    if (request.snapshot && pasteEventPossible(request.snapshot->location) &&
-        sendPasteEvent(*request.snapshot))
+    if (request.snapshot && pasteEventPossible(request.snapshot->location) && sendPasteEvent(request))
         return TerminalPasteResult::eventSent;
     if (!request.text) return TerminalPasteResult::failed;
     const std::string text = withPlainLineEnds(*request.text);
@@ -225,19 +225,21 @@ TerminalPasteResult KittyClipboardProtocol::paste(const TerminalPasteRequest& re
                  : TerminalPasteControls::approximateTerminalControlBytes,
         allowUnsafe);
     if (!bytes) return TerminalPasteResult::rejected;
-    sendUserInput(terminal_, *bytes);
+    if (!request.isNotedByHost) registerUserInput(terminal_, *bytes);
+    terminal_.sendResponse(textOf(*bytes));
     return TerminalPasteResult::textSent;
 }
 
 /// Tells the program what was pasted, with a word by which it may read that.
-bool KittyClipboardProtocol::sendPasteEvent(const TerminalClipboardSnapshot& snapshot) {
+bool KittyClipboardProtocol::sendPasteEvent(const TerminalPasteRequest& request) {
+    const TerminalClipboardSnapshot& snapshot = *request.snapshot;
     std::optional<std::string> token = tokenGenerator();
     const std::string event = kittyClipboardTypesReply(
         snapshot.mimeTypes, {.location = snapshot.location, .id = {}, .password = token.value_or("")});
     const Bytes bytes{reinterpret_cast<const std::uint8_t*>(event.data()), event.size()};
     if (!terminal_.delegate() || !terminal_.delegate()->kittyClipboardSendPasteEvent(terminal_, bytes))
         return false;
-    registerUserInput(terminal_, bytes);
+    if (!request.isNotedByHost) registerUserInput(terminal_, bytes);
     if (token) tokens_.remember(std::move(*token), snapshot, clock());
     return true;
 }

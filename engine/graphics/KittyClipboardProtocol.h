@@ -89,7 +89,7 @@ class KittyClipboardProtocol {
     bool isAvailable(KittyClipboardAccess direction, KittyClipboardLocation location);
     KittyClipboardGrants::Key grantFor(const Metadata& request) const;
     bool isGranted(const Metadata& request) const;
-    bool sendPasteEvent(const TerminalClipboardSnapshot& snapshot);
+    bool sendPasteEvent(const TerminalPasteRequest& request);
 
     void advance();
     void start(Job& job);

@@ -182,7 +182,8 @@ void ViewKittyClipboard::pasteText(std::string_view text) {
 }
 
 /// On the road of what the user types. A text that isn't safe goes out all the same, made harmless.
-TerminalPasteResult ViewKittyClipboard::paste(const TerminalPasteRequest& request) {
+TerminalPasteResult ViewKittyClipboard::paste(TerminalPasteRequest request) {
+    request.isNotedByHost = true;
     auto result = TerminalPasteResult::failed;
     const std::vector<std::uint8_t> bytes = parts_.locked("pasteText(_:)", [&](Terminal& terminal) {
         return parts_.delegate.collecting([&] {

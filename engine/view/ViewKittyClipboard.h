@@ -68,7 +68,7 @@ class ViewKittyClipboard {
                                           std::string_view mimeType);
     KittyClipboardReadResult readFormat(Location location, const ClipboardFormats::Format* format);
     KittyClipboardWriteResult publish(Location location, const KittyClipboardWriteContent& content);
-    TerminalPasteResult paste(const TerminalPasteRequest& request);
+    TerminalPasteResult paste(TerminalPasteRequest request);
 
     /// Looks at a clipboard for a program. Whoever copied may hang, which holds up the whole window.
     template <typename Look>

@@ -69,6 +69,23 @@ TEST(LocalProcessTerminalView, inputPassesTheFilterAndAnswersDont) {
     EXPECT_EQ(tab.typed, (std::vector<std::string>{"held\r", "ok\r"}));
 }
 
+TEST(LocalProcessTerminalView, aPasteThatIsHeldBackSubmitsNoCommandLine) {
+    Tab tab;
+    const auto isSubmitted = [&] {
+        return tab.parts().locked("test", [](const Terminal& terminal) {
+            return terminal.buffer().semantics.input == SemanticInputState::submitted;
+        });
+    };
+    tab.feed("\033]133;A\a$ \033]133;B\a");
+    tab.holdsBack = true;
+    tab.pasteText("rm -rf /\n");
+    EXPECT_EQ(tab.typed, (std::vector<std::string>{"rm -rf /\r"}));
+    EXPECT_FALSE(isSubmitted());
+    tab.holdsBack = false;
+    tab.pasteText("ls\n");
+    EXPECT_TRUE(isSubmitted());
+}
+
 TEST(LocalProcessTerminalView, theNextProgramFindsNothingSwitchedOn) {
     Tab tab;
     tab.run("printf 'before\\r\\n\\033[?1049h\\033[?1003;1006;2004;1004h\\033[?25l\\033[>31u\\033[5;10r"
