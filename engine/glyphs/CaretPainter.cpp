@@ -66,27 +66,34 @@ void draw(Shape shape, const CellPixels& cell, const Ink& ink, platform::Bitmap&
 
 } // namespace
 
+platform::PixelRect caretCells(const TerminalSnapshot& snapshot) {
+    const auto& cursor = snapshot.cursor;
+    const TerminalSnapshot::Row* const row = cursor ? snapshot.row(cursor->absoluteRow) : nullptr;
+    if (!row || !snapshot.renderContext) return {};
+    const CellPixels cell(*snapshot.renderContext);
+    const int stretch = Stretch(row->line.renderMode()).x;
+    const std::int64_t width = std::max<std::int64_t>(cursor->columnWidth, 1);
+    // Large letters leave room for half of the columns: behind them the caret stays at the line's end.
+    const std::int64_t lastColumn = std::max<std::int64_t>(snapshot.renderContext->cols / stretch - width, 0);
+    return {int(std::min(cursor->visualCol, lastColumn)) * cell.width * stretch,
+            int(cursor->absoluteRow - snapshot.firstRow) * cell.height, int(width) * cell.width * stretch,
+            cell.height};
+}
+
 std::optional<PaintedCaret> paintCaret(const TerminalSnapshot& snapshot, const TerminalPicture::Caret& caret,
                                        FramePainter& painter) {
     const auto& cursor = snapshot.cursor;
-    if (!cursor || cursor->hidden || !snapshot.renderContext) return std::nullopt;
-    const TerminalSnapshot::Row* const row = snapshot.row(cursor->absoluteRow);
-    if (!row) return std::nullopt;
+    const PixelRect area = caretCells(snapshot);
+    if (area.isEmpty() || cursor->hidden) return std::nullopt;
 
     const SnapshotRenderContext& context = *snapshot.renderContext;
     const CellPixels cell(context);
-    PictureRow place(cursor->absoluteRow - snapshot.firstRow, row->line.renderMode(), cell,
+    const TerminalSnapshot::Row& row = *snapshot.row(cursor->absoluteRow);
+    PictureRow place(cursor->absoluteRow - snapshot.firstRow, row.line.renderMode(), cell,
                      int(context.cols) * cell.width);
-    const int cellWidth = cell.width * place.stretch.x;
-    const std::int64_t width = std::max<std::int64_t>(cursor->columnWidth, 1);
-    // Large letters leave room for half of the columns: behind them the caret stays at the line's end.
-    const std::int64_t lastColumn = std::max<std::int64_t>(context.cols / place.stretch.x - width, 0);
-    const std::int64_t column = std::min(cursor->visualCol, lastColumn);
-    const PixelRect area{int(column) * cellWidth, place.cells.y, int(width) * cellWidth, cell.height};
-
     LineSegments line;
-    painter.textBuilder().buildLineSegments(*row, cursor->absoluteRow, context, line);
-    const CaretColors colors = colorsOn(line, column, context);
+    painter.textBuilder().buildLineSegments(row, cursor->absoluteRow, context, line);
+    const CaretColors colors = colorsOn(line, area.x / (cell.width * place.stretch.x), context);
     const auto picture = std::make_shared<platform::Bitmap>(area.width, area.height);
     const Shape shape = shapeOf(caret);
     draw(shape, cell, Ink(colors.fill, platform::Blend::replace), *picture);

@@ -1,5 +1,6 @@
 #include "engine/glyphs/ComposedTextPainter.h"
 
+#include "engine/glyphs/CaretPainter.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Text.h"
 
@@ -144,6 +145,9 @@ std::optional<PaintedComposedText> ComposedTextPainter::paint(const TerminalSnap
         cells.push_back({int(row.columns.start) * cellWidth, int(row.row - first) * cell.height,
                          int(row.columns.end - row.columns.start) * cellWidth, cell.height});
     }
+    PixelRect caret = caretCells(snapshot); // the text may begin elsewhere, and stands for the caret too
+    caret.y -= place.y;
+    cells.push_back(caret);
     const auto picture = std::make_shared<Bitmap>(place.width, place.height);
     painter_.paint(part, whole, *picture);
     keepDifference(*picture, without, cells);

@@ -1,6 +1,6 @@
 #include "engine/view/ViewInputMethod.h"
 
-#include "engine/glyphs/PictureRow.h"
+#include "engine/glyphs/CaretPainter.h"
 #include "engine/selection/SelectionService.h"
 #include "engine/view/TerminalViewParts.h"
 
@@ -118,13 +118,7 @@ QRegion ViewInputMethod::paint(const TerminalSnapshot& snapshot) {
     ViewPicture& picture = parts_.frames.picture;
     const platform::PixelRect changed = picture.picture.paintComposedText(snapshot, composed_);
     platform::PixelRect place = picture.picture.composedTextStart();
-    if (place.isEmpty() && snapshot.cursor && snapshot.renderContext) {
-        const SnapshotCursor& cursor = *snapshot.cursor;
-        const CellPixels cell(*snapshot.renderContext);
-        const int width = cell.width * Stretch(cursor.renderMode).x;
-        place = {int(cursor.visualCol) * width, int(cursor.screenRow) * cell.height,
-                 int(cursor.columnWidth) * width, cell.height};
-    }
+    if (place.isEmpty()) place = caretCells(snapshot);
     place_ = picture.inWidget(place).boundingRect();
     return picture.inWidget(changed);
 }

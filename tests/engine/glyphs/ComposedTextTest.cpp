@@ -17,7 +17,6 @@ struct ComposedCase {
     const char* screen; ///< and where the cursor stands
     std::u32string_view text;
     const char* printed; ///< brings the screen to what has to be seen
-    bool coversCaret = true;
 };
 
 const ComposedCase composed[] = {
@@ -26,8 +25,8 @@ const ComposedCase composed[] = {
     {"over half of a wide character", "a日本\x1b[1;2H", U"x", "x"},
     {"at the second half", "日本\x1b[1;2H", U"x", "x"},
     {"in a row that wraps", "\x1b[1;7H", U"日本", "日本"},
-    {"no room for a wide character", "\x1b[1;8H", U"日本", "日本", false},
-    {"behind a full row", "12345678", U"한글", "한글", false},
+    {"no room for a wide character", "\x1b[1;8H", U"日本", "日本"},
+    {"behind a full row", "12345678", U"한글", "한글"},
     {"over rows with text", "\x1b[2;1Hjjjjjjjj\x1b[3;1HÅÅÅÅ\x1b[1;5H", U"gÅgÅgÅ", "gÅgÅgÅ"},
     {"a letter that reaches out", "\x1b[2;3H", U"Å\u0301\u0302\u0303\u0323\u0324\u0325",
      "Å\u0301\u0302\u0303\u0323\u0324\u0325"},
@@ -35,8 +34,8 @@ const ComposedCase composed[] = {
     {"on an inverse cell", "\x1b[7;31mabc\x1b[m\x1b[1;2H", U"x", "\x1b[7;31mx"},
     {"on a bold inverse cell", "\x1b[1;7;41mabc\x1b[m\x1b[1;2H", U"x", "\x1b[7;101mx"},
     {"an emoji", "", U"👩‍🚀!", "👩‍🚀!"},
-    {"on the last row", "\x1b[4;7H", U"日本語", "\x1b[3;7H日本語", false},
-    {"behind the last cell", "\x1b[4;1H12345678", U"日", "\x1b[4;1H日", false},
+    {"on the last row", "\x1b[4;7H", U"日本語", "\x1b[3;7H日本語"},
+    {"behind the last cell", "\x1b[4;1H12345678", U"日", "\x1b[4;1H日"},
     {"letters of double width", "\x1b#6ab", U"日", "日"},
     {"a control character", "", U"a\x1b[2Jb\r\n\u009b2J", "a[2Jb2J"},
 };
@@ -45,7 +44,7 @@ TEST(ComposedText, LooksAsIfItWerePrinted) {
     for (const ComposedCase& test : composed) {
         for (const double scale : pictureScales) {
             PaintedTerminal window({.cols = 8, .rows = 4}, scale);
-            if (test.coversCaret) window.caret.emplace();
+            window.caret.emplace();
             window.feed(test.screen);
             window.paint();
             window.owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
@@ -62,6 +61,7 @@ TEST(ComposedText, LooksAsIfItWerePrinted) {
 
 TEST(ComposedText, ShowsItsEndWhenItIsHigherThanTheView) {
     PaintedTerminal window({.cols = 4, .rows = 2}, 1);
+    window.caret.emplace();
     window.paint();
     window.owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
         window.picture.paintComposedText(snapshot, plainText(U"11112222333344"));
