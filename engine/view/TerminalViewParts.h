@@ -6,6 +6,7 @@
 #include "engine/view/TerminalOperations.h"
 #include "engine/view/TerminalView.h"
 #include "engine/view/TextBlink.h"
+#include "engine/view/ViewAccessibility.h"
 #include "engine/view/ViewBell.h"
 #include "engine/view/ViewCalls.h"
 #include "engine/view/ViewClipboard.h"
@@ -77,6 +78,7 @@ struct TerminalView::Parts {
     ViewKeyboard keyboard;
     ViewInput input;
     ViewInputMethod inputMethod{*this};
+    ViewAccessibility accessibility{*this};
     ViewLinks links;
     ViewPointer pointer;
     ViewSearch find;

@@ -162,6 +162,7 @@ bool ViewFrames::apply(const MainFrameEffects& effects) {
     if (parts_.owner && effects.rangeChanged)
         parts_.owner->rangeChanged(parts_.view, effects.rangeChanged->start, effects.rangeChanged->end);
     if (!isOpen()) return false;
+    parts_.accessibility.frameShown(effects);
     parts_.blink.apply(!effects.blinkRows.empty());
     if (effects.scroller) parts_.scroller.apply(*effects.scroller);
     if (!scrolled->exchange(false)) return true;
