@@ -259,10 +259,11 @@ void TerminalView::focusOutEvent(QFocusEvent* event) {
 void TerminalView::paintEvent(QPaintEvent* event) {
     parts_->frames.paintEvent(*event);
 }
-void TerminalView::resizeEvent(QResizeEvent* event) {
+/// Of many quick resizes some events tell a size that is past, and the last one may not come at all.
+void TerminalView::resizeEvent(QResizeEvent*) {
     parts_->scroller.viewResized();
     parts_->progress.timePassed();
-    parts_->size.resized(event->size());
+    parts_->size.resized(size());
     parts_->find.commands.place();
 }
 void TerminalView::showEvent(QShowEvent*) {

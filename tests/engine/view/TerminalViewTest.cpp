@@ -155,6 +155,13 @@ TEST(TerminalView, makesItsTerminalAsLargeAsItself) {
     EXPECT_TRUE(runUntil([&] { return screen.owner.has("size 100x31"); }));
     EXPECT_EQ(screen.view.terminalDimensions(), (FrameTerminalSize{100, 31}));
 
+    QResizeEvent late(QSize(50, 50), QSize()); // its own size is past
+    QCoreApplication::sendEvent(&screen.view, &late);
+    const FrameDriver& driver = screen.view.parts().frames.driver();
+    const std::int64_t frames = driver.counters().frames;
+    EXPECT_TRUE(runUntil([&] { return driver.counters().frames > frames; }));
+    EXPECT_EQ(screen.view.terminalDimensions(), (FrameTerminalSize{100, 31}));
+
     screen.owner.heard.clear();
     for (int width = 7; width > 2; --width) screen.view.parts().size.process({width, 100});
     EXPECT_EQ(screen.owner.heard.size(), 1) << "narrower than a cell, and yet unchanged";
@@ -166,11 +173,8 @@ TEST(TerminalView, knowsWhereItsCaretStands) {
         double column, row, width; ///< in cells
     };
     const Case cases[] = {
-        {"ab", 2, 0, 1},
-        {"\033[3;5H", 4, 2, 1},
-        {"日本\033[3D", 1, 0, 1},
-        {"日本\033[2D", 2, 0, 2},
-        {"\033#6abc", 6, 0, 2}, // a line of double width
+        {"ab", 2, 0, 1},          {"\033[3;5H", 4, 2, 1}, {"日本\033[3D", 1, 0, 1},
+        {"日本\033[2D", 2, 0, 2}, {"\033#6abc", 6, 0, 2}, // a line of double width
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(each.output);
