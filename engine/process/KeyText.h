@@ -16,6 +16,11 @@ bool typesNothing(std::string_view characters);
 /// Not empty, and without control characters.
 bool isPrintableText(std::string_view text);
 
+/// Latin letters with all their accents, and the signs around them.
+constexpr bool isLatin(char32_t scalar) {
+    return scalar < 0x370 || (scalar >= 0x1E00 && scalar < 0x1F00);
+}
+
 std::optional<char32_t> firstScalar(std::string_view text);
 /// The scalar of a text that has exactly one.
 std::optional<char32_t> singleScalar(std::string_view text);

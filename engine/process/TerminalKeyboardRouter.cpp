@@ -65,6 +65,17 @@ std::optional<char> controlByteOf(const KeyEvent& event, bool backspaceIsControl
     return typed ? controlByte(*typed, baseLayoutKey(event.code)) : std::nullopt;
 }
 
+/// Programs know Meta's keys from the Latin alphabet. Where the layout has none, the place of the key tells.
+std::string textWithMeta(const KeyEvent& event) {
+    const std::string& typed = event.charactersIgnoringModifiers;
+    const auto character = singleScalar(typed);
+    const auto base = baseLayoutKey(event.code);
+    if (!character || isLatin(*character) || !base) return typed;
+    const bool isLetter = *base >= U'a' && *base <= U'z';
+    if (!event.modifiers.contains(KeyModifier::shift)) return {static_cast<char>(*base)};
+    return isLetter ? std::string{static_cast<char>(*base - U'a' + U'A')} : typed;
+}
+
 } // namespace
 
 void TerminalKeyboardRouter::keyDown(const KeyEvent& event) {
@@ -209,7 +220,7 @@ void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
     if (event.modifiers.contains(KeyModifier::control)) {
         sendKittyEvent(textKeyEvent(event, pressType(event)));
     } else if (!typesNothing(event.charactersIgnoringModifiers)) {
-        sendBytes(std::string(EscapeSequences::cmdEsc) + event.charactersIgnoringModifiers, event);
+        sendBytes(std::string(EscapeSequences::cmdEsc) + textWithMeta(event), event);
     }
 }
 

@@ -254,7 +254,10 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {normal, russian, "Ctrl-c", "\003"},
         {normal, russian, "Ctrl-[", "\033"},
         {normal, russian, "Ctrl-Alt-f", "\033\006"},
-        {normal, russian, "Alt-c", "\033с"},
+        {normal, russian, "Alt-c", "\033c"},
+        {normal, russian, "Alt-Shift-c", "\033C"},
+        {normal, russian, "Alt-;", "\033;"},
+        {normal, russian, "Alt-/", "\033."},
 
         // Editing keys
         {normal, us, "Return", "\r"},
