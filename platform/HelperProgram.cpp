@@ -16,6 +16,9 @@ namespace platform {
 
 namespace {
 
+/// A server that answers through ssh could fill the memory.
+constexpr std::size_t longestOutput = 1 << 20;
+
 /// Waits until the descriptor has something to read, or its other side is gone; false when that takes too
 /// long.
 bool becomesReadable(const Descriptor& descriptor, Instant deadline) {
@@ -29,7 +32,7 @@ bool becomesReadable(const Descriptor& descriptor, Instant deadline) {
 
 bool readToEnd(const Descriptor& descriptor, Instant deadline, std::string& text) {
     char piece[4096];
-    while (becomesReadable(descriptor, deadline)) {
+    while (text.size() < longestOutput && becomesReadable(descriptor, deadline)) {
         const ssize_t count = read(descriptor.get(), piece, sizeof piece);
         if (count <= 0) return true;
         text.append(piece, static_cast<std::size_t>(count));

@@ -22,11 +22,13 @@ class HelperProgram {
     };
 
     struct Result {
-        int status = -1;    ///< as a shell counts it; -1 when the program did not start or was too slow
+        /// As a shell counts it; -1 when the program did not start, was too slow or wrote too much.
+        int status = -1;
         std::string output; ///< standard output and error, or why the program did not start
     };
 
-    /// Runs a program to its end. Past the limit everything in its session is killed.
+    /// Runs a program to its end. Past the limit, or a megabyte of output, everything in its session is
+    /// killed.
     static Result run(const Command& command, Duration limit);
 
     /// Starts a program that works until it is stopped, or until this one ends, however that happens. When it

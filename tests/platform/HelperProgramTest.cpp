@@ -64,6 +64,13 @@ TEST(HelperProgram, losesItsWholeSessionPastTheLimit) {
     EXPECT_TRUE(becomesTrue([&] { return isGone(sleeper); }));
 }
 
+TEST(HelperProgram, isKilledWhenItWritesWithoutEnd) {
+    const auto result = HelperProgram::run(shell("echo $$; exec yes"), 60s);
+    EXPECT_EQ(result.status, -1);
+    EXPECT_LT(result.output.size(), 2u << 20);
+    EXPECT_TRUE(becomesTrue([&] { return isGone(std::stoi(result.output)); }));
+}
+
 TEST(HelperProgram, worksUntilItIsStopped) {
     HelperProgram polite(shell("sleep 1000"));
     HelperProgram stubborn(shell("trap '' TERM; while :; do sleep 1; done"));
