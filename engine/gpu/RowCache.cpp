@@ -5,34 +5,15 @@
 
 namespace cobaltine {
 
-namespace {
-
-/// Whether the row looks the same wherever it stands: nothing but its own line decides about it.
-bool hasOnlyText(const TerminalSnapshot& snapshot, std::size_t index) {
-    const TerminalSnapshot::Row& row = *snapshot.rows[index];
-    const std::int64_t absoluteRow = snapshot.firstRow + std::int64_t(index);
-    const auto& link = snapshot.style.linkHighlightRange;
-    const bool isFound = index < snapshot.searchMatchRows.size() && !snapshot.searchMatchRows[index].empty();
-    return !row.bidiLayout && row.images.empty() && snapshot.kitty.placements.empty() && !isFound && !link &&
-           !snapshot.renderContext->selection.columns(absoluteRow);
-}
-
-} // namespace
-
 void RowCache::begin(const TerminalSnapshot& snapshot) {
     before_ = std::exchange(now_, {});
-    if (std::exchange(appearance_, snapshot.appearanceRevision) != snapshot.appearanceRevision)
-        before_.clear();
+    const Appearance appearance = appearanceOf(*snapshot.renderContext);
+    if (std::exchange(appearance_, appearance) != appearance) before_.clear();
 }
 
 std::optional<GpuRow> RowCache::take(const TerminalSnapshot& snapshot, std::size_t index) {
     const Entry wanted = entryOf(snapshot, index);
-    const auto isIt = [&](const Entry& entry) {
-        if (!entry.row) return false;
-        if (entry.revision == wanted.revision) return true;
-        return entry.line == wanted.line && entry.generation == wanted.generation && entry.mayMove &&
-               wanted.mayMove && entry.showsBlinkingText == wanted.showsBlinkingText;
-    };
+    const auto isIt = [&](const Entry& entry) { return entry.row && entry.looksLike(wanted); };
     if (index < before_.size() && isIt(before_[index])) return std::exchange(before_[index].row, {});
     const auto found = std::ranges::find_if(before_, isIt);
     return found == before_.end() ? std::nullopt : std::exchange(found->row, {});
@@ -49,13 +30,45 @@ void RowCache::clear() {
     now_.clear();
 }
 
+bool RowCache::Entry::looksLike(const Entry& other) const {
+    if (revision == other.revision) return true;
+    return line == other.line && generation == other.generation && hasOnlyText && other.hasOnlyText &&
+           marks == other.marks;
+}
+
+RowCache::Appearance RowCache::appearanceOf(const SnapshotRenderContext& context) {
+    const SnapshotStyle& style = context.style;
+    const bool needsLinkKey = style.linkHighlightMode == LinkHighlightMode::hoverWithModifier ||
+                              style.linkHighlightMode == LinkHighlightMode::alwaysWithModifier;
+    return {.identity = context.identity,
+            .cols = context.cols,
+            .customBlockGlyphs = context.customBlockGlyphs,
+            .antiAliasCustomBlockGlyphs = context.antiAliasCustomBlockGlyphs,
+            .enableOsc8Hyperlinks = style.enableOsc8Hyperlinks,
+            .isLinkKeyDown = needsLinkKey && style.commandActive,
+            .linkHighlightMode = style.linkHighlightMode};
+}
+
+RowCache::Marks RowCache::marksOf(const TerminalSnapshot& snapshot, std::size_t index) {
+    const std::int64_t row = snapshot.firstRow + std::int64_t(index);
+    Marks marks{.selection = snapshot.renderContext->selection.columns(row),
+                .link = {},
+                .matches = {},
+                .blinkIsHidden = snapshot.rows[index]->hasBlinkingText && !snapshot.style.textBlinkVisible};
+    if (const auto& link = snapshot.style.linkHighlightRange)
+        for (const LinkMatch::RowRange& part : *link)
+            if (part.row == row) marks.link.push_back(part.range);
+    if (index < snapshot.searchMatchRows.size()) marks.matches = snapshot.searchMatchRows[index];
+    return marks;
+}
+
 RowCache::Entry RowCache::entryOf(const TerminalSnapshot& snapshot, std::size_t index) {
     const TerminalSnapshot::Row& row = *snapshot.rows[index];
     return {.line = row.sourceIdentity,
             .generation = row.sourceGeneration,
             .revision = row.revision,
-            .mayMove = hasOnlyText(snapshot, index),
-            .showsBlinkingText = snapshot.style.textBlinkVisible,
+            .hasOnlyText = !row.bidiLayout && row.images.empty() && snapshot.kitty.placements.empty(),
+            .marks = marksOf(snapshot, index),
             .row = {}};
 }
 

@@ -50,19 +50,44 @@ class RowCache {
     GpuRow& operator[](std::size_t index) { return *now_[index].row; }
 
   private:
+    /// What decides about the looks of all rows.
+    struct Appearance {
+        std::uint64_t identity = 0; ///< of fonts, colours and rules for them
+        std::int64_t cols = 0;
+        bool customBlockGlyphs = false;
+        bool antiAliasCustomBlockGlyphs = false;
+        bool enableOsc8Hyperlinks = false;
+        bool isLinkKeyDown = false; ///< where it matters
+        LinkHighlightMode linkHighlightMode{};
+
+        bool operator==(const Appearance&) const = default;
+    };
+    /// What stands out in a row that its line knows nothing of.
+    struct Marks {
+        std::optional<ColumnRange> selection;
+        std::vector<ColumnRange> link;
+        std::vector<ColumnRange> matches;
+        bool blinkIsHidden = false;
+
+        bool operator==(const Marks&) const = default;
+    };
     struct Entry {
         std::optional<BufferLine::RenderIdentity> line;
         std::uint64_t generation = 0;
         std::uint64_t revision = 0;
-        bool mayMove = false;
-        bool showsBlinkingText = false;
+        bool hasOnlyText = false; ///< and so looks the same wherever it stands
+        Marks marks;
         std::optional<GpuRow> row;
+
+        bool looksLike(const Entry& other) const;
     };
+    static Appearance appearanceOf(const SnapshotRenderContext& context);
+    static Marks marksOf(const TerminalSnapshot& snapshot, std::size_t index);
     static Entry entryOf(const TerminalSnapshot& snapshot, std::size_t index);
 
     std::vector<Entry> before_;
     std::vector<Entry> now_;
-    std::uint64_t appearance_ = 0;
+    Appearance appearance_;
 };
 
 } // namespace cobaltine

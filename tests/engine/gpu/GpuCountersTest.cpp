@@ -51,6 +51,31 @@ TEST(GpuCounters, TellWhatBecameOfEachGlyph) {
     }
 }
 
+TEST(GpuCounters, TellThatOnlyRowsThatLookDifferentAreBuiltAnew) {
+    DrawnTerminal window({.cols = 10, .rows = 8}, 1);
+    window.view.linkHighlightMode = LinkHighlightMode::hover;
+    const auto rebuilt = [&](std::string_view text) {
+        window.renderer->resetProfileCounters();
+        EXPECT_EQ(window.differenceAfter(text), "");
+        return window.renderer->totalProfileCounters().rowsRebuilt;
+    };
+    EXPECT_EQ(rebuilt("0\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n\x1b[5mblink\x1b[m"), 8);
+    window.withTerminal([&](Terminal&) { window.selection->select(3); });
+    EXPECT_EQ(rebuilt(""), 1) << "a selected row";
+    window.withTerminal([&](Terminal&) { window.selection->select(4); });
+    EXPECT_EQ(rebuilt(""), 2) << "another one";
+    window.view.linkHighlightRange = {{.row = 5, .range = {0, 3}}};
+    EXPECT_EQ(rebuilt(""), 1) << "a link under the pointer";
+    window.view.textBlinkVisible = false;
+    EXPECT_EQ(rebuilt(""), 1) << "blinking text";
+    window.withTerminal([&](Terminal&) { window.selection->selectNone(); });
+    window.view.linkHighlightRange.reset();
+    EXPECT_EQ(rebuilt(""), 2);
+    EXPECT_EQ(rebuilt("\x1b[8;1H\n"), 1) << "a line that came into view";
+    window.view.customBlockGlyphs = false;
+    EXPECT_EQ(rebuilt(""), 8);
+}
+
 TEST(GpuCounters, ForgetAFrameThatIsBeingBuiltWhenTheyAreReset) {
     setenv("COBALTINE_ATLAS_MAX", "256", 1);
     DrawnTerminal window({.cols = 20, .rows = 8}, 2, "DejaVu Sans Mono", 20);
