@@ -250,6 +250,8 @@ class TerminalView : public QWidget {
     static void setOnFramePresented(std::function<void()> handler);
     /// Where the caret stands now, in points from the view's lower left corner; none without a line there.
     std::optional<platform::Rect> liveCaretRect() const;
+    /// Where it was painted last, or stands now while the GPU draws it; empty when it isn't shown.
+    platform::Rect caretFrame() const;
 
     // ---- What the view does
 

@@ -64,4 +64,21 @@ std::optional<platform::Rect> TerminalView::liveCaretRect() const {
     return place->rect(geometry.cell, geometry.bounds(size).height);
 }
 
+platform::Rect TerminalView::caretFrame() const {
+    if (parts_->gpu.hasSurface())
+        if (const auto live = liveCaretRect()) return *live;
+    platform::Rect frame;
+    parts_->renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
+        const std::optional<SnapshotCursor>& cursor = snapshot.cursor;
+        if (!cursor || cursor->hidden || cursor->screenRow < 0 || cursor->screenRow >= snapshot.rowCount)
+            return;
+        const CaretPlace place{.row = cursor->screenRow,
+                               .column = cursor->visualCol,
+                               .columns = cursor->columnWidth,
+                               .isDoubled = cursor->renderMode != RenderLineMode::single};
+        frame = place.rect(parts_->size.geometry().cell, snapshot.renderContext->viewBounds.height);
+    });
+    return frame;
+}
+
 } // namespace cobaltine
