@@ -128,6 +128,11 @@ PixelRect TerminalPicture::paint(const TerminalSnapshot& snapshot,
     return area;
 }
 
+void TerminalPicture::leaveTextToGpu() {
+    if (content_->text.width() == 0) return;
+    content_->drawnText = std::make_shared<const Bitmap>(std::exchange(content_->text, Bitmap(0, 0)));
+}
+
 PixelRect TerminalPicture::show(const DrawnText& drawn) {
     Content& content = *content_;
     content.text = Bitmap(0, 0);

@@ -34,6 +34,9 @@ class TerminalPicture {
     /// which may be more than the region.
     platform::PixelRect paint(const TerminalSnapshot& snapshot, const std::optional<platform::Rect>& region);
 
+    /// From now on the GPU draws the text. What was painted stays until its first frame, and the next
+    /// painting paints everything.
+    void leaveTextToGpu();
     /// Text that the GPU drew.
     struct DrawnText {
         std::shared_ptr<const platform::Bitmap> text; ///< none before the first frame

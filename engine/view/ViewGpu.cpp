@@ -60,6 +60,7 @@ ViewGpu::Result ViewGpu::attach() {
     if (!made) return std::unexpected(std::move(made.error()));
     if (!install(std::move(*made))) return std::unexpected(GpuError{GpuError::Kind::rendererBusy});
     parts_.frames.caret.leave();
+    parts_.frames.picture.picture.leaveTextToGpu();
     startLoop();
     parts_.frames.request();
     return {};

@@ -37,14 +37,23 @@ struct TwoViews {
     void both(Body body) {
         for (TerminalView* const view : {&drawn.view, &painted.view}) body(*view);
     }
+    /// Returns when the painted view shows it. Else both would still look as before, and alike.
     void feed(std::string_view text) {
+        const QImage before = painted.view.grab().toImage();
         both([&](TerminalView& view) { view.feed(text); });
+        EXPECT_TRUE(runUntil([&] { return !looksAlike(before, painted.view.grab().toImage()); }));
+    }
+    /// Until the GPU has drawn a frame.
+    bool isDrawnSoon() {
+        const std::shared_ptr<FrameRenderer> renderer = drawn.view.parts().gpu.renderer();
+        const bool isDrawn = runUntil([&] { return renderer->completedRenderCount() > 0; });
+        renderer->wait();
+        return isDrawn;
     }
     bool lookAlikeSoon() {
         return runUntil(
             [this] { return looksAlike(drawn.view.grab().toImage(), painted.view.grab().toImage()); });
     }
-    bool usesDrawnText() { return drawn.view.parts().gpu.hasSurface(); }
 };
 
 TEST(ViewGpu, ShowsWhatThePainterShows) {
@@ -56,6 +65,8 @@ TEST(ViewGpu, ShowsWhatThePainterShows) {
         EXPECT_TRUE(views.lookAlikeSoon());
         views.feed("\r\n\x1b[7mmore\x1b[m");
         EXPECT_TRUE(views.lookAlikeSoon());
+        EXPECT_FALSE(views.painted.view.caretFrame().isEmpty());
+        EXPECT_EQ(views.drawn.view.caretFrame(), views.painted.view.caretFrame());
         views.both([](TerminalView& view) { view.resize(500, 300); });
         EXPECT_TRUE(views.lookAlikeSoon());
         ASSERT_TRUE(views.drawn.view.setUsesGpuLayerSurface(!usesLayer));
@@ -79,13 +90,10 @@ TEST(ViewGpu, ShowsALateFrameAlsoWhileItsProgramHoldsBackTheNext) {
             terminal.terminalLock.withLock([&] { terminal.synchronizedOutput.timeoutSeconds = 1e6; });
         });
         const std::shared_ptr<FrameRenderer> renderer = views.drawn.view.parts().gpu.renderer();
-        const QImage before = views.painted.view.grab().toImage();
         renderer->frameSlot->acquire(); // the GPU is busy
         views.feed("\r\nlate");
-        ASSERT_TRUE(runUntil([&] {
-            return renderer->redraw()->isPending && !looksAlike(before, views.painted.view.grab().toImage());
-        }));
-        views.feed("\x1b[?2026h\r\nheld back");
+        ASSERT_TRUE(runUntil([&] { return renderer->redraw()->isPending.load(); }));
+        views.both([](TerminalView& view) { view.feed("\x1b[?2026h\r\nheld back"); });
         renderer->frameSlot->release();
         renderer->redraw()->frameEnded();
         EXPECT_TRUE(views.lookAlikeSoon()) << usesLayer;
@@ -95,7 +103,7 @@ TEST(ViewGpu, ShowsALateFrameAlsoWhileItsProgramHoldsBackTheNext) {
 TEST(ViewGpu, GoesOnWithANewDeviceWhenOneIsLost) {
     TwoViews views;
     ASSERT_TRUE(views.drawn.view.setUseGpu(true));
-    ASSERT_TRUE(views.lookAlikeSoon());
+    ASSERT_TRUE(views.isDrawnSoon());
     const std::shared_ptr<FrameRenderer> lost = views.drawn.view.parts().gpu.renderer();
     lost->loseDevice();
     views.feed("\r\nafter the loss");
@@ -108,6 +116,7 @@ TEST(ViewGpu, LeavesItToThePainterWhenADeviceNeverDrewAnything) {
     TwoViews views;
     ASSERT_TRUE(views.drawn.view.setUseGpu(true));
     views.drawn.view.parts().gpu.renderer()->loseDevice(); // before the first frame
+    views.feed("\r\nonly the lost device hears of this");
     EXPECT_TRUE(runUntil([&] { return !views.drawn.view.isUsingGpuRenderer(); }));
     EXPECT_TRUE(views.lookAlikeSoon());
 }
