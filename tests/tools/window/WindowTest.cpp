@@ -87,6 +87,22 @@ TEST(Window, programsHearOfTheFocusAndOfADraggedEdge) {
     EXPECT_EQ(window.said(), "44 100");
 }
 
+TEST(Window, followsTheLastOfManyQuickResizes) {
+    const TestDisplay display;
+    TestHands hands(display);
+    ShownWindow window(display.environment(), {"--size", "80x24"}, say + "say ready; cat >/dev/null");
+    ASSERT_EQ(window.said(), "ready");
+    const xcb_window_t shown = hands.window();
+    const TestHands::Size size = hands.sizeOf(shown);
+    for (int last = 100; last < 110; ++last) {
+        for (const int cols : {90, 70, 120, 60, last})
+            hands.resize(shown, {size.width / 80 * cols, size.height});
+        QJsonObject told = window.next("size");
+        while (!told.isEmpty() && told["cols"].toInt() != last) told = window.next("size");
+        ASSERT_EQ(told["cols"].toInt(), last);
+    }
+}
+
 TEST(Window, endsWithItsProgramAfterAllItsOutput) {
     const TestDisplay display;
     ShownWindow flood(display.environment(), {},
