@@ -128,6 +128,32 @@ bool capsLockIsOn(const QKeyEvent& event) {
     return event.nativeScanCode() != 0 && (event.nativeModifiers() & 2) != 0;
 }
 
+void typesAlways(KeyEvent& result) {
+    result.charactersIgnoringModifiers = result.characters;
+    result.plainCharacters = result.shiftedCharacters = result.characters;
+}
+
+/// What a key of letters, signs or digits types. Where the layout isn't known, Qt's name of the key must do.
+void readTexts(const QKeyEvent& event, KeyEvent& result) {
+    result.characters = utf8(event.text());
+    if (event.modifiers().testFlag(Qt::KeypadModifier)) {
+        if (event.key() == Qt::Key_Enter) result.characters = "\r";
+        typesAlways(result);
+    } else if (const auto texts = Keymap::shared().texts(event.nativeScanCode(), event.nativeModifiers())) {
+        result.charactersIgnoringModifiers = texts->typed;
+        result.plainCharacters = texts->plain;
+        result.shiftedCharacters = texts->shifted;
+    } else {
+        const bool hasSign = event.key() > 0 && event.key() < Qt::Key_Escape;
+        const QString sign = hasSign ? QString(QChar(event.key())) : QString();
+        const bool isShifted = event.modifiers().testFlag(Qt::ShiftModifier);
+        result.plainCharacters =
+            utf8(isShifted && !sign.isEmpty() && !sign[0].isLetter() ? QString() : sign.toLower());
+        result.shiftedCharacters = utf8(isShifted ? sign : sign.toUpper());
+        result.charactersIgnoringModifiers = isShifted ? result.shiftedCharacters : result.plainCharacters;
+    }
+}
+
 } // namespace
 
 struct KeyReader::Key {
@@ -176,41 +202,20 @@ std::optional<KeyEvent> KeyReader::read(const QKeyEvent& event) {
     }
     if (held.kind != KeyModifier{}) return wasHeld && isPress ? std::nullopt : readModifier(event, key, held);
 
-    KeyEvent result{.type = isPress ? KeyEvent::Type::down : KeyEvent::Type::up,
-                    .code = held.code,
-                    .characters = {},
-                    .charactersIgnoringModifiers = {},
-                    .plainCharacters = {},
-                    .shiftedCharacters = {},
-                    .modifiers = modifiers(event, key),
-                    .isRepeat = isPress && (wasHeld || event.isAutoRepeat())};
-    const auto typesAlways = [&](const std::string& text) {
-        result.characters = result.charactersIgnoringModifiers = text;
-        result.plainCharacters = result.shiftedCharacters = text;
-    };
+    KeyEvent result;
+    result.type = isPress ? KeyEvent::Type::down : KeyEvent::Type::up;
+    result.code = held.code;
+    result.modifiers = modifiers(event, key);
+    result.isRepeat = isPress && (wasHeld || event.isAutoRepeat());
     if (key.character != 0) {
-        std::string text;
-        appendScalar(text, key.character);
-        typesAlways(text);
+        appendScalar(result.characters, key.character);
+        typesAlways(result);
         result.modifiers.insert(KeyModifier::function);
     } else if (!key.text.empty()) {
-        typesAlways(std::string(key.text));
-    } else if (event.modifiers().testFlag(Qt::KeypadModifier)) {
-        typesAlways(event.key() == Qt::Key_Enter ? "\r" : utf8(event.text()));
-    } else if (const auto texts = Keymap::shared().texts(event.nativeScanCode(), event.nativeModifiers())) {
-        result.characters = utf8(event.text());
-        result.charactersIgnoringModifiers = texts->typed;
-        result.plainCharacters = texts->plain;
-        result.shiftedCharacters = texts->shifted;
+        result.characters = key.text;
+        typesAlways(result);
     } else {
-        const bool hasSign = event.key() > 0 && event.key() < Qt::Key_Escape;
-        const QString sign = hasSign ? QString(QChar(event.key())) : QString();
-        const bool isShifted = event.modifiers().testFlag(Qt::ShiftModifier);
-        result.characters = utf8(event.text());
-        result.plainCharacters =
-            utf8(isShifted && !sign.isEmpty() && !sign[0].isLetter() ? QString() : sign.toLower());
-        result.shiftedCharacters = utf8(isShifted ? sign : sign.toUpper());
-        result.charactersIgnoringModifiers = isShifted ? result.shiftedCharacters : result.plainCharacters;
+        readTexts(event, result);
     }
     return result;
 }
@@ -220,14 +225,10 @@ std::optional<KeyEvent> KeyReader::read(const QKeyEvent& event) {
 std::optional<KeyEvent> KeyReader::readModifier(const QKeyEvent& event, const Key& key,
                                                 const Held& held) const {
     const bool isPress = event.type() != QEvent::KeyRelease;
-    KeyEvent result{.type = KeyEvent::Type::flagsChanged,
-                    .code = held.code,
-                    .characters = {},
-                    .charactersIgnoringModifiers = {},
-                    .plainCharacters = {},
-                    .shiftedCharacters = {},
-                    .modifiers = modifiers(event, key),
-                    .isRepeat = false};
+    KeyEvent result;
+    result.type = KeyEvent::Type::flagsChanged;
+    result.code = held.code;
+    result.modifiers = modifiers(event, key);
     if (held.kind != KeyModifier::capsLock) {
         const bool isHeld =
             std::ranges::any_of(held_, [&](const auto& other) { return other.second.kind == held.kind; });
