@@ -9,14 +9,23 @@ namespace cobaltine {
 
 namespace {
 
+bool hasCaret(const TerminalSnapshot& snapshot, std::size_t row) {
+    return snapshot.cursor && snapshot.cursor->absoluteRow == snapshot.firstRow + std::int64_t(row);
+}
+
 /// Up to the last character, or to the caret behind it.
 std::int64_t lengthOf(const TerminalSnapshot& snapshot, std::size_t row) {
     const BufferLine& line = snapshot.rows[row]->line;
     std::int64_t length = line.count();
     while (length > 0 && !line[length - 1].hasCharacter() && !line[length - 1].isSpacerTail()) --length;
-    const auto& caret = snapshot.cursor;
-    const bool hasCaret = caret && caret->absoluteRow == snapshot.firstRow + std::int64_t(row);
-    return hasCaret ? std::clamp(caret->logicalCol, length, line.count()) : length;
+    return hasCaret(snapshot, row) ? std::clamp(snapshot.cursor->logicalCol, length, line.count()) : length;
+}
+
+/// Without those at the end that are empty.
+std::size_t rowCount(const TerminalSnapshot& snapshot) {
+    std::size_t count = snapshot.rows.size();
+    while (count > 0 && !hasCaret(snapshot, count - 1) && lengthOf(snapshot, count - 1) == 0) --count;
+    return count;
 }
 
 /// What is equal at the start of both; no character is cut in halves.
@@ -40,13 +49,14 @@ ScreenText::ScreenText(const TerminalSnapshot& snapshot) : firstRow_(snapshot.fi
     if (!snapshot.renderContext) return;
     const CellPixels cell(*snapshot.renderContext);
     rowHeight_ = cell.height;
-    for (std::size_t row = 0; row < snapshot.rows.size(); ++row) {
+    const std::size_t count = rowCount(snapshot);
+    for (std::size_t row = 0; row < count; ++row) {
         const TerminalSnapshot::Row& source = *snapshot.rows[row];
         if (row > 0 && !source.line.isWrapped()) text_ += u'\n';
         addRow(source, lengthOf(snapshot, row), cell.width * Stretch(source.line.renderMode()).x);
     }
-    if (snapshot.cursor && snapshot.row(snapshot.cursor->absoluteRow))
-        caret_ = offsetIn(std::size_t(snapshot.cursor->absoluteRow - firstRow_), snapshot.cursor->logicalCol);
+    for (std::size_t row = 0; row < rows_.size(); ++row)
+        if (hasCaret(snapshot, row)) caret_ = offsetIn(row, snapshot.cursor->logicalCol);
 
     const SnapshotSelectionResolver selected{.selection = snapshot.style.selection, .cols = snapshot.cols};
     for (std::size_t row = 0; row < rows_.size(); ++row) {

@@ -80,7 +80,7 @@ TEST(ViewAccessibility, tellsOnlyWhatIsNew) {
     EXPECT_EQ(heard.feed("ls"), (Told{"2 - +ls", "caret 4"}));
     EXPECT_EQ(heard.feed("\033[D"), (Told{"caret 3"}));
     EXPECT_EQ(heard.feed("\b \b\033[C"), (Told{"2 -l + "}));
-    EXPECT_EQ(heard.feed("\r\nb\r\nc\r\nd"), (Told{"5 -\n\n +b\nc\nd", "caret 10"}));
+    EXPECT_EQ(heard.feed("\r\nb\r\nc\r\nd"), (Told{"4 - +\nb\nc\nd", "caret 10"}));
     EXPECT_EQ(heard.feed("\r\ne\r\nf"), (Told{"0 -$  s\nb\n +", "3 - +\ne\nf", "caret 7"})) << "it scrolled";
     heard.view.scrollUp(1);
     EXPECT_EQ(heard.nextFrame().front(), "0 - +b\n");
@@ -92,7 +92,7 @@ TEST(ViewAccessibility, doesNothingWhileNobodyListens) {
     HeardView heard;
     QAccessible::setActive(false);
     EXPECT_EQ(heard.feed("text"), Told());
-    EXPECT_EQ(heard.all(), "text\n\n\n");
+    EXPECT_EQ(heard.all(), "text");
     QAccessible::setActive(true);
     EXPECT_EQ(heard.feed("s"), Told()) << "it asks for the rest by itself";
     EXPECT_EQ(heard.feed("!").front(), "5 - +!");
