@@ -79,7 +79,10 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
 
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         const bool wantsRing = dynamic_cast<QAbstractButton*>(now) && now->window() == this;
-        delete focusRing_;
+        if (focusRing_) {
+            focusRing_->setWidget(nullptr);
+            focusRing_->deleteLater(); // Qt may be going through its siblings, and would pass one over
+        }
         if (!wantsRing) return;
         focusRing_ = new QFocusFrame(now->parentWidget());
         focusRing_->setWidget(now);

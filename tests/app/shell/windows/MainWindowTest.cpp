@@ -232,6 +232,19 @@ TEST(MainWindow, takesNoCommandsForAPageBelowAPanel) {
     EXPECT_EQ(test.ui.page(), UIState::Page::keys);
 }
 
+TEST(MainWindow, keepsTheKeyboardWithinAPanel) {
+    OpenVault machine({.hosts = {hostNamed("db"), hostNamed("web-01"), hostNamed("web-02")}});
+    const TestWindow test(machine);
+    test.find("web-01")->setFocus();
+    test.press("Настройки");
+    const QWidget* const panel = test.find("Готово")->parentWidget();
+    for (int i = 0; i < 30; ++i) {
+        QWidget* const focus = test.window.focusWidget();
+        ASSERT_TRUE(panel->isAncestorOf(focus)) << focus->accessibleName().toStdString();
+        QTest::keyClick(focus, Qt::Key_Tab);
+    }
+}
+
 TEST(MainWindow, showsAFailedSaveUntilItIsReadOrASaveSucceeds) {
     OpenVault machine;
     const TestWindow test(machine);
