@@ -51,13 +51,19 @@ void Button::setCompact(bool isCompact) {
 
 void Button::setBusy(const QString& text) {
     if (text.isEmpty() && textBefore_.isEmpty()) return;
+    const bool isDone = text.isEmpty();
+    const bool hadFocus = hasFocus();
     if (textBefore_.isEmpty()) {
         textBefore_ = text_;
         setMinimumWidth(width());
     }
-    setEnabled(text.isEmpty());
-    setText(text.isEmpty() ? std::exchange(textBefore_, {}) : text);
-    if (text.isEmpty()) setMinimumWidth(0);
+    setEnabled(isDone);
+    setText(isDone ? std::exchange(textBefore_, {}) : text);
+    if (hadFocus) standIn_ = window()->focusWidget();
+    if (!isDone) return;
+    setMinimumWidth(0);
+    if (standIn_ && standIn_->hasFocus()) setFocus(Qt::OtherFocusReason);
+    standIn_.clear();
 }
 
 QFont Button::textFont() const {

@@ -3,6 +3,7 @@
 #include "app/shell/Icon.h"
 
 #include <QAbstractButton>
+#include <QPointer>
 #include <optional>
 
 namespace tidewell {
@@ -51,6 +52,7 @@ class Button : public QAbstractButton {
     std::optional<Icon> icon_;
     bool isCompact_ = false;
     QString textBefore_;
+    QPointer<QWidget> standIn_; ///< has the focus in place of this one while it is busy
 };
 
 } // namespace tidewell

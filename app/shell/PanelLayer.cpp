@@ -21,6 +21,7 @@ void PanelLayer::open(std::unique_ptr<Sheet> owned, std::function<void()> afterw
     open_.push_back({sheet, focus, std::move(afterwards)});
     sheet->setParent(this);
     sheet->closed = [this, sheet] { remove(sheet); };
+    sheet->grown = [this] { place(); };
     place();
     show();
     raise();

@@ -25,6 +25,8 @@ constexpr std::pair<const char*, const char*> appearances[] = {
 constexpr std::pair<int, const char*> lockTimes[] = {
     {5, "5 минут"}, {15, "15 минут"}, {30, "30 минут"}, {60, "1 час"}, {240, "4 часа"}, {0, "Никогда"},
 };
+constexpr int sectionWidth = 124;
+constexpr int rowGap = 8;
 constexpr int fontSizes[] = {9, 10, 11, 12, 13, 14, 15, 16, 18, 20, 24};
 
 /// A value that isn't offered is one, too.
@@ -37,6 +39,7 @@ void chooseOrAdd(QComboBox& choice, const QVariant& value, const QString& name) 
 
 SettingsPanel::SettingsPanel(const Services& services)
     : Panel(tr("Настройки")), services_(services), settings_(services.store.settings()), rows_(&content()) {
+    rows_->setContentsMargins(24, 0, 24, 0);
     addLook();
     addLine();
     addSafety();
@@ -44,14 +47,14 @@ SettingsPanel::SettingsPanel(const Services& services)
     addTerminal();
     addLine();
     addAccount();
-    rows_->addSpacing(16);
+    rows_->addSpacing(18);
     setMain(tr("Готово"));
     subscription_ = services.store.changed.subscribe([this] { followAccount(); });
     followAccount();
 }
 
-SettingsPanel::RowLabels SettingsPanel::addRow(const QString& section, const RowText& text,
-                                               const std::vector<QWidget*>& controls) {
+Label* SettingsPanel::addRow(const QString& section, const RowText& text,
+                             const std::vector<QWidget*>& controls) {
     auto* words = new QVBoxLayout;
     words->setSpacing(0);
     words->addStretch();
@@ -64,9 +67,9 @@ SettingsPanel::RowLabels SettingsPanel::addRow(const QString& section, const Row
     words->addStretch();
 
     auto* row = new QHBoxLayout;
-    row->setSpacing(8);
+    row->setSpacing(rowGap);
     auto* name = new Label(section, TextSize::body, Weight::bold, &ThemeColors::text1);
-    name->setFixedWidth(124);
+    name->setFixedWidth(sectionWidth);
     row->addWidget(name);
     row->addLayout(words, 1);
     for (QWidget* control : controls) {
@@ -76,7 +79,16 @@ SettingsPanel::RowLabels SettingsPanel::addRow(const QString& section, const Row
     }
     row->addStrut(44);
     rows_->addLayout(row);
-    return {label, detail};
+    return label;
+}
+
+Label* SettingsPanel::addNote() {
+    auto* note = new Label({}, TextSize::small, &ThemeColors::text2);
+    note->setWordWrap(true);
+    note->setContentsMargins(sectionWidth + rowGap, 0, 0, 8);
+    note->hide();
+    rows_->addWidget(note);
+    return note;
 }
 
 void SettingsPanel::addLine() {
@@ -127,7 +139,8 @@ void SettingsPanel::addSafety() {
 
     auto* fingerprint = new QCheckBox;
     fingerprint->setEnabled(false);
-    addRow({}, {tr("Отпечаток пальца"), tr("На этом компьютере недоступен")}, {fingerprint});
+    addRow({}, {tr("Отпечаток пальца"), tr("На этом компьютере недоступен")}, {fingerprint})
+        ->setColor(&ThemeColors::text3);
 
     const QString guard = tr("Предупреждать об опасных командах");
     const QString model = QString::fromUtf8(CommandGuard().modelStatusText());
@@ -147,9 +160,10 @@ void SettingsPanel::addTerminal() {
     auto* sound = makeCheckBox(name, setting::soundOnLongCommands);
     seconds->setEnabled(sound->isChecked());
     connect(sound, &QCheckBox::toggled, seconds, &QWidget::setEnabled);
+    auto* unit = new Label(tr("секунд"), TextSize::small, &ThemeColors::text2);
+    unit->setFixedWidth(unit->sizeHint().width() + 16);
     addRow(tr("Терминал"), {name},
-           {new Label(tr("от"), TextSize::small, &ThemeColors::text2), seconds,
-            new Label(tr("секунд"), TextSize::small, &ThemeColors::text2), sound});
+           {new Label(tr("от"), TextSize::small, &ThemeColors::text2), seconds, unit, sound});
 }
 
 void SettingsPanel::addAccount() {
@@ -184,12 +198,14 @@ void SettingsPanel::addAccount() {
     connect(attach_, &Button::clicked, this, [this] { attach(); });
     connect(delete_, &Button::clicked, this, [this] { askToDeleteAccount(); });
     account_ = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
+    accountNote_ = addNote();
 
     mailsOn_ = new Button(Button::Kind::plain, tr("Включить"));
     mailsOff_ = new Button(Button::Kind::plain, tr("Выключить"));
     connect(mailsOn_, &Button::clicked, this, [this] { setMails(*mailsOn_, true); });
     connect(mailsOff_, &Button::clicked, this, [this] { setMails(*mailsOff_, false); });
-    mails_ = addRow({}, {tr("Письма о серверах")}, {mailsOn_, mailsOff_});
+    addRow({}, {tr("Письма о серверах")}, {mailsOn_, mailsOff_});
+    mailsNote_ = addNote();
 }
 
 void SettingsPanel::followAccount() {
@@ -201,31 +217,36 @@ void SettingsPanel::followAccount() {
     mailsOn_->setEnabled(hasAccount);
     mailsOff_->setEnabled(hasAccount);
     sync_->setChecked(settings_[setting::syncEnabled]);
-    account_.name->setText(hasAccount ? QString::fromStdString(*local->email) : tr("Аккаунт"));
+    account_->setText(hasAccount ? QString::fromStdString(*local->email) : tr("Аккаунт"));
 }
 
-void SettingsPanel::say(Label& line, const QString& text, Label::Color color) {
-    line.setText(text);
-    line.setColor(color);
-    line.setVisible(!text.isEmpty());
+void SettingsPanel::say(Label& note, const QString& text, Label::Color color) {
+    note.setText(text);
+    note.setColor(color);
+    note.setVisible(!text.isEmpty());
+    if (grown) grown();
 }
 
-void SettingsPanel::showOutcome(Label& line, const VaultStore::Outcome& outcome, const QString& success) {
+void SettingsPanel::showOutcome(Label& note, const VaultStore::Outcome& outcome, const QString& success) {
     if (outcome)
-        say(line, success, &ThemeColors::text2);
+        say(note, success, &ThemeColors::text2);
     else
-        say(line, QString::fromStdString(outcome.error().description()), &ThemeColors::danger);
+        say(note, QString::fromStdString(outcome.error().description()), &ThemeColors::danger);
 }
 
 QCoro::Task<> SettingsPanel::attach() {
     const std::string email = trimmedText(*email_);
-    if (email.empty()) co_return say(*account_.detail, tr("Введите e-mail"), &ThemeColors::danger);
+    const auto refuse = [this](const QString& error) { say(*accountNote_, error, &ThemeColors::danger); };
+    if (trimmedText(*address_).empty()) co_return refuse(tr("Введите адрес сервера"));
+    if (email.empty()) co_return refuse(tr("Введите e-mail"));
+    if (!services_.store.makeSyncClient(email))
+        co_return refuse(tr("Адрес сервера должен быть вида https://…"));
     const QPointer<SettingsPanel> self(this);
     attach_->setBusy(tr("Подключается…"));
     const auto outcome = co_await services_.store.attachAccount(email);
     if (!self) co_return;
     attach_->setBusy({});
-    showOutcome(*account_.detail, outcome, {});
+    showOutcome(*accountNote_, outcome, {});
     followAccount();
 }
 
@@ -246,7 +267,7 @@ QCoro::Task<> SettingsPanel::deleteAccount() {
     if (!self) co_return;
     delete_->setBusy({});
     followAccount();
-    showOutcome(*account_.detail, outcome, outcome ? tr("Аккаунт удалён") : QString());
+    showOutcome(*accountNote_, outcome, outcome ? tr("Аккаунт удалён") : QString());
 }
 
 QCoro::Task<> SettingsPanel::setMails(Button& button, bool wanted) {
@@ -256,7 +277,7 @@ QCoro::Task<> SettingsPanel::setMails(Button& button, bool wanted) {
     if (!self) co_return;
     button.setEnabled(true);
     button.setFocus(Qt::OtherFocusReason);
-    showOutcome(*mails_.detail, outcome, wanted ? tr("Письма включены") : tr("Письма выключены"));
+    showOutcome(*mailsNote_, outcome, wanted ? tr("Письма включены") : tr("Письма выключены"));
 }
 
 } // namespace tidewell

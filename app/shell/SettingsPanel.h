@@ -20,13 +20,11 @@ class SettingsPanel final : public Panel {
         QString name;
         QString detail{};
     };
-    /// One more row. The first of a section bears its name.
-    struct RowLabels {
-        Label* name;
-        Label* detail;
-    };
-    RowLabels addRow(const QString& section, const RowText& text, const std::vector<QWidget*>& controls);
+    /// One more row, whose name comes back. The first of a section bears the section's name.
+    Label* addRow(const QString& section, const RowText& text, const std::vector<QWidget*>& controls);
     void addLine();
+    /// A place below the last row for what came of its actions.
+    Label* addNote();
     QCheckBox* makeCheckBox(const QString& name, const platform::Setting<bool>& setting);
 
     void addLook();
@@ -35,9 +33,8 @@ class SettingsPanel final : public Panel {
     void addAccount();
 
     void followAccount();
-    /// In the second line of a row.
-    static void say(Label& line, const QString& text, Label::Color color);
-    static void showOutcome(Label& line, const VaultStore::Outcome& outcome, const QString& success);
+    void say(Label& note, const QString& text, Label::Color color);
+    void showOutcome(Label& note, const VaultStore::Outcome& outcome, const QString& success);
     QCoro::Task<> attach();
     void askToDeleteAccount();
     QCoro::Task<> deleteAccount();
@@ -50,8 +47,9 @@ class SettingsPanel final : public Panel {
     QCheckBox* sync_ = nullptr;
     QLineEdit* address_ = nullptr;
     QLineEdit* email_ = nullptr;
-    RowLabels account_{};
-    RowLabels mails_{};
+    Label* account_ = nullptr;
+    Label* accountNote_ = nullptr;
+    Label* mailsNote_ = nullptr;
     Button* attach_ = nullptr;
     Button* delete_ = nullptr;
     Button* mailsOn_ = nullptr;

@@ -12,6 +12,8 @@ class Sheet : public QWidget {
   public:
     /// Called once. Whoever shows the sheet takes it away then.
     std::function<void()> closed;
+    /// Called when it would like another height.
+    std::function<void()> grown;
 
     virtual int preferredWidth() const = 0;
     virtual int preferredHeight(int width) const = 0;
