@@ -57,6 +57,17 @@ SshTerminalUse SSHTerminalView::sshTerminalUse() const {
     return terminal ? SshTerminalUse::of(process().shellPid(), terminal->get()) : SshTerminalUse{};
 }
 
+void SSHTerminalView::feedBelow(std::string_view text) {
+    const std::int64_t row = terminal()->terminalLock.withLock([&] {
+        cobaltine::Buffer& buffer = terminal()->buffer();
+        std::int64_t last = buffer.rows() - 1;
+        while (last > buffer.y() && buffer.lines()[buffer.yBase() + last].trimmedLength(buffer.cols()) == 0)
+            --last;
+        return last;
+    });
+    feed("\x1b[" + std::to_string(row + 1) + "H" + std::string(text));
+}
+
 void SSHTerminalView::answerSsh(std::string_view answer) const {
     process().send(bytes(answer));
 }

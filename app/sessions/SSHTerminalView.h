@@ -35,6 +35,9 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     /// Where the line at the cursor stands, in the widget. Empty where that can't be told.
     QRect linePlace() const;
     SshTerminalUse sshTerminalUse() const;
+    /// Shows the text below all that the live screen holds: a program that is gone may have left the cursor
+    /// higher up.
+    void feedBelow(std::string_view text);
     /// Straight to ssh: it passes no filter, and nobody takes it for the user's own.
     void answerSsh(std::string_view text) const;
 

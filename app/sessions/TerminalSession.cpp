@@ -177,7 +177,7 @@ void TerminalSession::end(std::optional<int> exitCode) {
     input_.connectionEnded();
     commandTimer_ = {}; // what ended with the connection was not waited for
     const SessionState closed{.kind = SessionState::Kind::closed, .exitCode = exitCode};
-    view_->feed(closed.closedBanner());
+    view_->feedBelow(closed.closedBanner());
     setState(closed);
 }
 

@@ -121,6 +121,12 @@ TEST_F(TerminalSessionTest, canBeStartedAgainAfterAnyEnd) {
     waitFor(*session, Kind::closed);
 }
 
+TEST_F(TerminalSessionTest, goesOnBelowAllTextWhenTheCursorWasLeftAboveIt) {
+    const auto session = openScript(R"(printf 'prompt\nits\nproposals\033[2A'; exit 1)");
+    waitForText(*session, "(код 1). Enter");
+    EXPECT_THAT(textOf(*session), HasSubstr("prompt\nits\nproposals\nСоединение закрыто"));
+}
+
 TEST_F(TerminalSessionTest, endsWhenSshCannotBeStarted) {
     const auto session = openScript("sleep 100");
     SSHTerminalView& view = session->view();
