@@ -1,6 +1,5 @@
 #include "app/sessions/AgentManager.h"
 
-#include "platform/Descriptor.h"
 #include "platform/File.h"
 #include "platform/Log.h"
 #include "platform/Text.h"
@@ -8,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -19,18 +19,6 @@ namespace {
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
-/// Others may write beside the folder, so it must prove to be a real one of ours before it is used.
-std::optional<platform::FileLock> lockedFolder(const fs::path& path) {
-    mkdir(path.c_str(), 0700);
-    const platform::Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
-    struct stat status{};
-    if (!folder || fstat(folder.get(), &status) != 0 || status.st_uid != getuid()) return std::nullopt;
-    if (fchmod(folder.get(), 0700) != 0) return std::nullopt;
-    auto lock = platform::FileLock::tryLock("lock", folder.get());
-    if (!lock) return std::nullopt;
-    return std::move(*lock);
-}
-
 std::size_t materialHash(const SSHKeyEntry& key) {
     const std::hash<std::string> hash;
     return hash(key.privateKey) ^ hash(key.passphrase);
@@ -39,12 +27,31 @@ std::size_t materialHash(const SSHKeyEntry& key) {
 } // namespace
 
 std::optional<AgentManager::SocketFolder> AgentManager::SocketFolder::take(const fs::path& usual) {
-    if (auto lock = lockedFolder(usual)) return SocketFolder{.path = usual, .lock = std::move(*lock)};
+    if (auto folder = locked(usual)) return folder;
     std::string fresh = usual.string() + "-XXXXXX";
     if (!mkdtemp(fresh.data())) return std::nullopt;
-    auto lock = lockedFolder(fresh);
+    auto folder = locked(fresh);
+    if (folder) folder->isTemporary = true;
+    return folder;
+}
+
+/// Others may write beside the folder, so it must prove to be a real one of ours before it is used.
+std::optional<AgentManager::SocketFolder> AgentManager::SocketFolder::locked(const fs::path& path) {
+    mkdir(path.c_str(), 0700);
+    platform::Descriptor folder(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    struct stat status{};
+    if (!folder || fstat(folder.get(), &status) != 0 || status.st_uid != getuid()) return std::nullopt;
+    if (fchmod(folder.get(), 0700) != 0) return std::nullopt;
+    auto lock = platform::FileLock::tryLock("lock", folder.get());
     if (!lock) return std::nullopt;
-    return SocketFolder{.path = fresh, .lock = std::move(*lock), .isTemporary = true};
+    flock(folder.get(), LOCK_SH | LOCK_NB); // what cleans up /tmp leaves a locked folder alone
+    return SocketFolder{.path = path, .folder = std::move(folder), .lock = std::move(*lock)};
+}
+
+bool AgentManager::SocketFolder::isInPlace() const {
+    struct stat ours{}, there{};
+    return fstat(folder.get(), &ours) == 0 && lstat(path.c_str(), &there) == 0 &&
+           ours.st_dev == there.st_dev && ours.st_ino == there.st_ino;
 }
 
 AgentManager::AgentManager(const Surroundings& surroundings)
@@ -83,18 +90,20 @@ void AgentManager::applyKeys(const std::vector<SSHKeyEntry>& keys) {
     // The only way for a single key to leave the agent is a new agent.
     const bool holdsOnlyWanted = std::ranges::includes(wanted, loadedKeyHash_);
     if (!holdsOnlyWanted) stopAgent();
-    startAgent();
+    const bool hasAgent = startAgent();
 
     for (const SSHKeyEntry& key : keys) {
         if (loadedKeyHash_.contains(key.id) || key.privateKey.empty()) continue;
-        if (folder_ && tools_.addToAgent(socketPath_, key.privateKey, key.passphrase))
+        if (hasAgent && tools_.addToAgent(socketPath_, key.privateKey, key.passphrase))
             loadedKeyHash_.emplace(key.id, wanted[key.id]);
         writePublicKey(key);
     }
 }
 
-void AgentManager::startAgent() {
-    if (!folder_ || (agent_ && agent_->isRunning())) return;
+/// False where the socket could be somebody else's.
+bool AgentManager::startAgent() {
+    if (!folder_ || !folder_->isInPlace()) return false;
+    if (agent_ && agent_->isRunning()) return true;
     discardOldSocket();
     agent_ = std::make_unique<platform::HelperProgram>(platform::HelperProgram::Command{
         .path = "/usr/bin/ssh-agent",
@@ -103,6 +112,7 @@ void AgentManager::startAgent() {
     });
     loadedKeyHash_.clear();
     for (int i = 0; i < 50 && !hasSocket(); ++i) std::this_thread::sleep_for(20ms);
+    return true;
 }
 
 void AgentManager::stopAgent() {

@@ -4,6 +4,7 @@
 #include "app/vault/KeyAgent.h"
 #include "app/vault/Surroundings.h"
 #include "app/vault/VaultData.h"
+#include "platform/Descriptor.h"
 #include "platform/FileLock.h"
 #include "platform/HelperProgram.h"
 #include "platform/SerialQueue.h"
@@ -45,15 +46,20 @@ class AgentManager final : public KeyAgent {
     /// The socket's folder, this program's alone while it runs.
     struct SocketFolder {
         std::filesystem::path path;
+        platform::Descriptor folder;
         platform::FileLock lock;
         bool isTemporary = false;
 
         /// The usual folder, or a new one beside it while that can't be trusted or another program uses it.
         static std::optional<SocketFolder> take(const std::filesystem::path& usual);
+        static std::optional<SocketFolder> locked(const std::filesystem::path& path);
+
+        /// Once the folder is gone, anybody could put another one there, with an agent that collects keys.
+        bool isInPlace() const;
     };
 
     void applyKeys(const std::vector<SSHKeyEntry>& keys);
-    void startAgent();
+    bool startAgent();
     void stopAgent();
     bool hasSocket() const;
     void discardOldSocket();

@@ -166,6 +166,19 @@ TEST(AgentManager, keepsOthersOutOfItsFolder) {
     EXPECT_NE(fs::path(AgentManager(*surroundings).socketPath()).parent_path(), folder);
 }
 
+TEST_F(AgentManagerTest, givesNoKeyToAnAgentInAFolderThatTookThePlaceOfItsOwn) {
+    const fs::path folder = surroundings->agentFolder;
+    sync({});
+    agent.stop();
+    fs::rename(folder, surroundings->applicationFolder / "moved");
+    fs::create_directory(folder);
+    const platform::HelperProgram other(
+        {.path = "/usr/bin/ssh-agent", .arguments = {"-D", "-a", agent.socketPath()}, .environment = {}});
+    while (listener(agent.socketPath()) == 0) usleep(1000);
+    sync({newKey("a")});
+    EXPECT_EQ(held(agent.socketPath()), nothing);
+}
+
 TEST(AgentManager, emptiesAnAgentLeftByACrash) {
     const FreshSurroundings surroundings;
     const std::string socket = surroundings->agentFolder / "agent.sock";
