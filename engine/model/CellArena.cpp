@@ -1,5 +1,6 @@
 #include "engine/model/CellArena.h"
 
+#include "engine/model/CommonColors.h"
 #include "engine/model/Identity.h"
 #include "platform/Text.h"
 
@@ -10,6 +11,7 @@ namespace cobaltine {
 namespace {
 
 constexpr char32_t replacement = 0xFFFD;
+constexpr std::int64_t mostAttributes = 65'535; ///< besides the default one, that numbers tell apart
 
 /// Whether an erased cell can show the attribute by its background alone.
 bool isPlainBackground(const Attribute& attribute) {
@@ -36,6 +38,14 @@ bool isBackgroundBlank(PackedCell cell) {
     return cell.kind() >= PackedCell::Kind::paletteBlank;
 }
 
+/// Beyond its capacity an arena has a little room for common colours, as far as there are numbers: a picture
+/// made of characters can use up all others, and later text shall be coloured all the same.
+bool hasRoomFor(const Attribute& attribute, std::int64_t count, std::int64_t capacity) {
+    if (count <= capacity) return true;
+    return count <= std::min(capacity + capacity / 16, mostAttributes) &&
+           attribute == inCommonColors(attribute);
+}
+
 } // namespace
 
 std::string cellText(std::u32string_view scalars) {
@@ -46,7 +56,7 @@ std::string cellText(std::u32string_view scalars) {
 }
 
 CellArena::CellArena(Capacity capacity)
-    : capacity_{std::clamp<std::int64_t>(capacity.attributes, 0, 65'535),
+    : capacity_{std::clamp<std::int64_t>(capacity.attributes, 0, mostAttributes),
                 std::clamp<std::int64_t>(capacity.graphemes, 0, PackedCell::maxValue)},
       identity_(nextIdentity()) {}
 
@@ -56,7 +66,7 @@ std::optional<std::uint16_t> CellArena::internUncached(const Attribute& attribut
     const AttributeKey key(attribute);
     std::uint16_t& identifier = attributeSlot(key);
     if (identifier == 0) {
-        if (attributeCount() > capacity_.attributes) return std::nullopt;
+        if (!hasRoomFor(attribute, attributeCount(), capacity_.attributes)) return std::nullopt;
         identifier = static_cast<std::uint16_t>(attributes_.size());
         attributes_.push_back(attribute);
     }

@@ -1,3 +1,4 @@
+#include "engine/model/CommonColors.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/Dispatch.h"
 #include "engine/terminal/Terminal.h"
@@ -179,9 +180,10 @@ void Terminal::applyPenAttribute() {
     if (pen.attribute.bg != pen.eraseAttribute.bg) renewEraseCells();
 }
 
-/// Falls back to the default attribute when no room can be made.
+/// Where no room can be made, text gets nearly the colours that it asked for, and at worst the default ones.
 void Terminal::applyPenInFullArena() {
-    const std::optional<std::uint16_t> id = internStyle(pen.attribute);
+    std::optional<std::uint16_t> id = internStyle(pen.attribute);
+    if (!id) id = arena_->internAttribute(inCommonColors(pen.attribute));
     if (!id) pen.attribute = {};
     pen.styleID = id.value_or(0);
     renewEraseCells();
@@ -190,8 +192,9 @@ void Terminal::applyPenInFullArena() {
 void Terminal::renewEraseCells() {
     pen.eraseAttribute = {};
     pen.eraseAttribute.bg = pen.attribute.bg;
-    const std::uint16_t eraseID = arena_->internAttribute(pen.eraseAttribute).value_or(0);
-    pen.eraseBlank = PackedCell::decorated({.attribute = eraseID});
+    std::optional<std::uint16_t> eraseID = arena_->internAttribute(pen.eraseAttribute);
+    if (!eraseID) eraseID = arena_->internAttribute(inCommonColors(pen.eraseAttribute));
+    pen.eraseBlank = PackedCell::decorated({.attribute = eraseID.value_or(0)});
     pen.eraseSpace = pen.eraseBlank.withText(PackedCell::Kind::scalar, ' ', WidthState::narrow);
 }
 

@@ -1,4 +1,5 @@
 #include "engine/graphics/GraphicsServices.h"
+#include "engine/model/CommonColors.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/Terminal.h"
 
@@ -156,24 +157,48 @@ bool isWorthRebuilding(std::int64_t count, std::int64_t capacity, const std::vec
     return count >= capacity && std::ranges::count(used.begin() + 1, used.end(), true) <= 3 * capacity / 4;
 }
 
+bool isWorthRebuilding(const CellArena& arena, std::initializer_list<Buffer*> buffers) {
+    UsedNumbers used(arena);
+    for (Buffer* buffer : buffers)
+        for (std::int64_t row = 0; row < buffer->lines().count(); ++row) used.add(buffer->lines()[row]);
+    return isWorthRebuilding(arena.attributeCount() - 1, arena.capacity().attributes, used.attributes) ||
+           isWorthRebuilding(arena.graphemeCount(), arena.capacity().graphemes, used.clusters);
+}
+
+/// Takes the rare colours out of what has scrolled away, so that new text gets its own.
+void useCommonColorsInScrollback(Buffer& buffer) {
+    CellArena& arena = *buffer.cellArena();
+    std::vector<std::optional<std::uint16_t>> common(static_cast<std::size_t>(arena.attributeCount()));
+    for (std::int64_t row = 0; row < buffer.yBase(); ++row) {
+        BufferLine& line = buffer.lines()[row];
+        const ColumnRange used = line.usedRange();
+        for (PackedCell& cell : std::span(line.edit(used), static_cast<std::size_t>(used.end - used.start))) {
+            const std::uint16_t number = cell.attribute();
+            std::optional<std::uint16_t>& other = common[number];
+            if (!other)
+                other = arena.internAttribute(inCommonColors(arena.attribute(number))).value_or(number);
+            cell.raw ^= (std::uint64_t{number} ^ *other) << PackedCell::attributeShift;
+        }
+    }
+}
+
 } // namespace
 
 bool Terminal::reclaimStyles(const Attribute& wanted) {
-    const CellArena::Capacity capacity = arena_->capacity();
-    UsedNumbers used(*arena_);
-    std::int64_t largestBuffer = 0;
-    for (Buffer* buffer : {normalBuffer_.get(), altBuffer_.get()}) {
-        CircularBufferLineList& lines = buffer->lines();
-        for (std::int64_t row = 0; row < lines.count(); ++row) used.add(lines[row]);
-        largestBuffer = std::max(largestBuffer, lines.count() * buffer->cols());
-    }
-    if (!isWorthRebuilding(arena_->attributeCount() - 1, capacity.attributes, used.attributes) &&
-        !isWorthRebuilding(arena_->graphemeCount(), capacity.graphemes, used.clusters)) {
-        styleReclamationRetryBytes_ = std::clamp<std::int64_t>(largestBuffer, 65'536, 1'048'576);
-        return false;
+    const auto isWorthIt = [&] {
+        return isWorthRebuilding(*arena_, {normalBuffer_.get(), altBuffer_.get()});
+    };
+    if (!isWorthIt()) {
+        useCommonColorsInScrollback(*normalBuffer_);
+        if (!isWorthIt()) {
+            const auto size = [](Buffer& buffer) { return buffer.lines().count() * buffer.cols(); };
+            styleReclamationRetryBytes_ = std::clamp<std::int64_t>(
+                std::max(size(*normalBuffer_), size(*altBuffer_)), 65'536, 1'048'576);
+            return false;
+        }
     }
 
-    arena_ = std::make_shared<CellArena>(capacity);
+    arena_ = std::make_shared<CellArena>(arena_->capacity());
     arena_->internAttribute(wanted);
     normalBuffer_->rebindCells(arena_);
     altBuffer_->rebindCells(arena_);

@@ -13,6 +13,13 @@
 
 namespace cobaltine {
 
+namespace {
+
+/// Leaves the arena some numbers for common colours.
+constexpr CellArena::Capacity styleCapacity{.attributes = 61'440};
+
+} // namespace
+
 Terminal::Terminal(TerminalDelegate* delegate, TerminalOptions options)
     : bidi(options.initialBidiState),
       bidiArrowKeySwap(options.initialBidiArrowKeySwap),
@@ -23,6 +30,7 @@ Terminal::Terminal(TerminalDelegate* delegate, TerminalOptions options)
       defaultCursorStyle_(options_.cursorStyle),
       cols_(std::max(options_.cols, minimumCols)),
       rows_(std::max(options_.rows, minimumRows)),
+      arena_(std::make_shared<CellArena>(styleCapacity)),
       parser_(options_.maximumOscBytes) {
     colors.installed.assign(Color::terminalAppColors.begin(), Color::terminalAppColors.end());
     rebuildAnsiPalette(false);

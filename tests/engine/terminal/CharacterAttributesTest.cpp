@@ -72,3 +72,30 @@ TEST(CharacterAttributes, makeRoomForNewOnes) {
     EXPECT_EQ(screen->getCharData({4, 0})->attribute.bg, last);
     EXPECT_EQ(screen->getCharData({9, 0})->attribute.bg, last);
 }
+
+// Pictures made of characters may use up all styles there are. Those that scroll away keep them only roughly.
+TEST(CharacterAttributes, goOnInColorBehindPicturesOfCharacters) {
+    std::string picture;
+    for (int i = 0; i < 70'000; ++i)
+        picture += "\033[38;2;" + std::to_string(i >> 16) + ";" + std::to_string(i >> 8 & 255) + ";" +
+                   std::to_string(i & 255) + "m#";
+    const CellColor vivid = CellColor::trueColor(200, 100, 50);
+    const CellColor roughlyVivid = CellColor::trueColor(170, 85, 85);
+    const struct {
+        const char* where;
+        Terminal::Size size;
+        CellColor shown;
+    } cases[] = {{"the picture has scrolled away", {.cols = 100, .rows = 4}, vivid},
+                 {"it is still on the screen", {.cols = 1000, .rows = 80}, roughlyVivid}};
+    for (const auto& [where, size, shown] : cases) {
+        Screen screen(size, {.scrollback = 1000});
+        screen.feed(picture + "\r\n\033[1;35mls\033[0;48;2;200;100;50mvivid\033[K");
+        const std::int64_t row = screen->buffer().y();
+        const Attribute listed = screen->getCharData({0, row})->attribute;
+        EXPECT_EQ(listed.fg, CellColor::ansi256(5)) << where;
+        EXPECT_EQ(listed.style, CharacterStyles(Style::bold)) << where;
+        EXPECT_EQ(screen->getCharData({2, row})->attribute.bg, shown) << where;
+        EXPECT_EQ(screen->getCharData({99, row})->attribute.bg, shown) << where;
+        EXPECT_EQ(screen->pen.attribute.bg, vivid) << where;
+    }
+}
