@@ -1,6 +1,7 @@
 // Whatever a program writes and however its window changes, the screen stays in one piece, and looks the same
-// however the stream was cut into feeds.
+// however the stream was cut into feeds and whether these waited for pictures.
 
+#include "engine/graphics/FeedingTurns.h"
 #include "engine/graphics/InlineImages.h"
 #include "engine/graphics/KittyRenderModel.h"
 #include "engine/graphics/RasterImages.h"
@@ -29,9 +30,13 @@ TerminalOptions smallOptions() {
     return options;
 }
 
+/// Who has the terminal while a picture is decoded.
+enum class Meanwhile { itself, nobody, others };
+
 class Viewer : public TerminalDelegate {
   public:
-    Viewer(Bytes input, std::size_t feedLength) : input_(input), feedLength_(feedLength) {
+    Viewer(Bytes input, std::size_t feedLength, Meanwhile meanwhile)
+        : input_(input), feedLength_(feedLength), meanwhile_(meanwhile) {
         terminal_->synchronizedOutput.timeoutSeconds = 1000;
     }
 
@@ -44,7 +49,7 @@ class Viewer : public TerminalDelegate {
             } else {
                 std::size_t length = 1;
                 while (length < std::min(feedLength_, input.size()) && input[length] != resizeMark) ++length;
-                terminal_->parse(std::vector(input.begin(), input.begin() + length));
+                feed(std::vector(input.begin(), input.begin() + length));
                 input = input.subspan(length);
             }
             check(terminal_->normalBuffer());
@@ -84,6 +89,32 @@ class Viewer : public TerminalDelegate {
     }
 
   private:
+    void feed(const std::vector<std::uint8_t>& bytes) {
+        if (meanwhile_ == Meanwhile::itself) {
+            terminal_->parse(bytes);
+            return;
+        }
+        FeedingTurns turns(*terminal_, bytes);
+        while (!turns.isDone()) {
+            turns.take();
+            if (meanwhile_ == Meanwhile::others) interfere();
+            turns.loadPicture();
+        }
+    }
+
+    /// What a host may do between two turns.
+    void interfere() {
+        constexpr std::string_view feeds[] = {"\x1B[2J", "\x1B[?1049h", "\x1B_Ga=d,d=I,i=1;\x1B\\",
+                                              "\x1B[?1049l",
+                                              "\x1B"
+                                              "c"};
+        const std::size_t turn = interferences_++;
+        if (turn % 2 == 0)
+            terminal_->resize({.cols = static_cast<std::int64_t>(turn % 7), .rows = 3});
+        else
+            terminal_->feed(feeds[turn / 2 % std::size(feeds)]);
+    }
+
     std::optional<CellSize> cellSizeInPixels(Terminal&) override { return CellSize{2, 4}; }
     void createImage(Terminal& source, InlineImage& image, const ImagePlacement& placement) override {
         insertInlineImage(source, std::move(image), placement, {.cell = {2, 4}});
@@ -114,6 +145,8 @@ class Viewer : public TerminalDelegate {
 
     const Bytes input_;
     const std::size_t feedLength_;
+    const Meanwhile meanwhile_;
+    std::size_t interferences_ = 0;
     std::string replies_;
     std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(this, smallOptions());
     std::unique_lock<TerminalLock> lock_{terminal_->terminalLock};
@@ -125,10 +158,17 @@ class Viewer : public TerminalDelegate {
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     if (size == 0) return 0;
     const Bytes input{data + 1, size - 1};
-    Viewer whole(input, size);
+    const std::size_t feedLength = 1 + data[0] % 16;
+    Viewer whole(input, size, Meanwhile::itself);
     whole.watch();
-    Viewer cut(input, 1 + data[0] % 16);
+    Viewer cut(input, feedLength, Meanwhile::itself);
     cut.watch();
     CHECK(whole.picture() == cut.picture());
+    Viewer waiting(input, size, Meanwhile::nobody);
+    waiting.watch();
+    CHECK(whole.picture() == waiting.picture());
+    Viewer shared(input, size, Meanwhile::others);
+    shared.watch();
+    shared.picture();
     return 0;
 }
