@@ -11,7 +11,9 @@ namespace {
 
 using File = std::span<const std::uint8_t>;
 
+// Readers do more than anybody asks for, and a small file can make that take very long.
 constexpr int mostScans = 100;
+constexpr int mostPackedTexts = 20;
 
 /// Numbers in a file; those beyond its end are 0.
 struct Numbers {
@@ -92,9 +94,19 @@ std::optional<std::uint32_t> pngChannels(std::uint32_t colorType, std::uint32_t 
     }
 }
 
+/// Texts in a PNG, each of which its reader unpacks to as much as 8 MB.
+int countPackedTexts(File png) {
+    const Numbers numbers{png};
+    int count = 0;
+    for (std::size_t at = 8; at + 8 < png.size(); at += 12 + std::size_t{numbers.four(at)})
+        if (hasAt(png, at + 4, "zTXt") || hasAt(png, at + 4, "iTXt")) ++count;
+    return count;
+}
+
 bool readPng(File file, PictureHeader& header) {
     const Numbers numbers{file};
     if (file.size() < 33 || numbers.four(8) != 13 || !hasAt(file, 12, "IHDR")) return false;
+    if (countPackedTexts(file) > mostPackedTexts) return false;
     header.width = numbers.four(16);
     header.height = numbers.four(20);
     const std::uint32_t depth = numbers.byte(24);
@@ -168,6 +180,35 @@ bool readJpeg(File file, PictureHeader& header) {
     return true;
 }
 
+/// Whether the values of a TIFF's tags lie on top of each other. Its reader copies them all, so a file of a
+/// few megabytes could fill the memory.
+bool hasOverlappingTags(File tiff) {
+    const Numbers numbers{tiff, hasAt(tiff, 0, "II")};
+    constexpr std::uint8_t typeSizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
+    const std::size_t directory = numbers.four(4);
+    std::uint64_t bytes = 0;
+    for (std::size_t entry = 0; entry < numbers.two(directory); ++entry) {
+        const std::size_t at = directory + 2 + 12 * entry;
+        const std::uint32_t type = numbers.two(at + 2);
+        const std::uint64_t size = type < std::size(typeSizes) ? typeSizes[type] : 8;
+        bytes += size * numbers.four(at + 4);
+    }
+    return bytes > tiff.size();
+}
+
+/// The pictures in an ICNS file are files of their own, most of them PNG.
+bool hasHeavyIcon(File icns) {
+    const Numbers numbers{icns};
+    int texts = 0;
+    for (std::size_t at = 8; at + 8 < icns.size();) {
+        const std::size_t length = std::max<std::size_t>(8, numbers.four(at + 4));
+        const File icon = icns.subspan(at + 8, std::min(length, icns.size() - at) - 8);
+        if (formatOf(icon) == PictureFormat::png) texts += countPackedTexts(icon);
+        at += length;
+    }
+    return texts > mostPackedTexts;
+}
+
 void readWebp(File file, PictureHeader& header) {
     const Numbers numbers{file, true};
     for (std::size_t at = 12; at + 8 < file.size();) {
@@ -203,9 +244,12 @@ std::optional<PictureHeader> readPictureHeader(File file) {
     case PictureFormat::jpeg:
         if (!readJpeg(file, header)) return std::nullopt;
         break;
-    case PictureFormat::tiff: readTiffTags(file, header, true); break;
+    case PictureFormat::tiff:
+        if (hasOverlappingTags(file)) return std::nullopt;
+        readTiffTags(file, header, true);
+        break;
     case PictureFormat::webp: readWebp(file, header); break;
-    case PictureFormat::icns: return header;
+    case PictureFormat::icns: return hasHeavyIcon(file) ? std::nullopt : std::optional(header);
     default: break;
     }
     return ReaderOfQt(file, *format).complete(header) ? std::optional(header) : std::nullopt;

@@ -22,8 +22,8 @@ struct PictureHeader {
     bool isTurned() const { return orientation >= 5; }
 };
 
-/// Nothing for a type that isn't read here, for a damaged header, and for a JPEG that would keep its reader
-/// busy with hundreds of passes over the picture.
+/// Nothing for a type that isn't read here, for a damaged header, and for a file that would keep its reader
+/// busy or fill the memory, whatever the picture's size.
 std::optional<PictureHeader> readPictureHeader(std::span<const std::uint8_t> file);
 
 /// The part of an icon file that holds its first picture as a file of its own; else the file itself.

@@ -160,6 +160,47 @@ TEST(PictureFiles, mayNotPassOverThemselvesForever) {
     EXPECT_FALSE(readPictureHeader(repeated));
 }
 
+TEST(PictureFiles, mayNotBringTextsWithoutEnd) {
+    const std::string text = std::string("\0\0\0\4zTXta\0\0x", 12) + "sums";
+    const auto withTexts = [&](File file, std::size_t end, int count) {
+        for (int i = 0; i < count; ++i)
+            file.insert(file.end() - static_cast<std::ptrdiff_t>(end), text.begin(), text.end());
+        return file;
+    };
+    const File png = encoded(flag(), "png");
+    EXPECT_TRUE(readPictureHeader(withTexts(png, 12, 5)));
+    EXPECT_FALSE(readPictureHeader(withTexts(png, 12, 21)));
+
+    const auto icon = [](const File& picture) {
+        std::string file = "icns" + std::string(4, '\0') + "ic07";
+        const std::size_t length = picture.size() + 8;
+        for (int shift = 24; shift >= 0; shift -= 8) file += static_cast<char>(length >> shift);
+        File whole(file.begin(), file.end());
+        whole.insert(whole.end(), picture.begin(), picture.end());
+        return whole;
+    };
+    EXPECT_TRUE(readPictureHeader(icon(withTexts(png, 12, 5))));
+    EXPECT_FALSE(readPictureHeader(icon(withTexts(png, 12, 21))));
+}
+
+/// A reader copies the values of all tags, also where these are the same bytes of the file.
+TEST(PictureFiles, mayNotFillTheMemoryWithTheirTags) {
+    const auto tiff = [](std::uint32_t length) {
+        const auto tag = [](std::uint32_t name, std::uint32_t type, std::uint32_t count,
+                            std::uint32_t value) {
+            return number(name, 2) + number(type, 2) + number(count, 4) + number(value, 4);
+        };
+        std::string file = "II*" + std::string(1, '\0') + number(8, 4) + number(12, 2) + tag(256, 4, 1, 4) +
+                           tag(257, 4, 1, 4) + tag(258, 3, 1, 8) + tag(259, 3, 1, 1) + tag(262, 3, 1, 1) +
+                           tag(273, 4, 1, 300) + tag(277, 3, 1, 1) + tag(278, 4, 1, 4) + tag(279, 4, 1, 16);
+        for (std::uint32_t name = 40'000; name < 40'003; ++name) file += tag(name, 7, length, 100);
+        file.resize(400);
+        return File(file.begin(), file.end());
+    };
+    EXPECT_TRUE(readPictureHeader(tiff(50)));
+    EXPECT_FALSE(readPictureHeader(tiff(200)));
+}
+
 TEST(PictureFiles, areReducedToTheMeanOfTheirPixels) {
     const Picture picture{
         .width = 4, .height = 1, .rgba = {255, 0, 0, 255, 0, 0, 0, 255, 0, 0, 255, 255, 9, 9, 9, 0}};
