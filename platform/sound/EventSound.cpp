@@ -6,12 +6,17 @@
 #include <chrono>
 #include <future>
 #include <memory>
+#include <mutex>
 
 namespace platform {
 
 namespace {
 
 constexpr auto longestSound = std::chrono::seconds(5);
+
+/// Held while a context may load or unload its driver: the library does that with another one, which is not
+/// made for threads.
+std::mutex drivers;
 
 struct DestroyContext {
     void operator()(ca_context* context) const { ca_context_destroy(context); }
@@ -20,6 +25,7 @@ struct DestroyContext {
 /// Blocks while it looks for a sound server, and until the sound is over: destroying its context cuts it off.
 void play(const std::string& name) {
     std::promise<void> finished; // outlives the context, which keeps it at its end
+    std::unique_lock lock(drivers);
     ca_context* made = nullptr;
     if (ca_context_create(&made) != CA_SUCCESS) return;
     const std::unique_ptr<ca_context, DestroyContext> context(made);
@@ -31,8 +37,10 @@ void play(const std::string& name) {
     const auto finish = [](ca_context*, std::uint32_t, int, void* promise) {
         static_cast<std::promise<void>*>(promise)->set_value();
     };
-    if (ca_context_play_full(made, 0, properties, finish, &finished) == CA_SUCCESS)
-        finished.get_future().wait_for(longestSound);
+    if (ca_context_play_full(made, 0, properties, finish, &finished) != CA_SUCCESS) return;
+    lock.unlock();
+    finished.get_future().wait_for(longestSound);
+    lock.lock();
 }
 
 } // namespace
