@@ -95,6 +95,18 @@ TEST(ManualQueue, runsWhatOtherThreadsGiveWhenItsOwnerTurnsIt) {
     EXPECT_EQ(answer, 42);
 }
 
+TEST(ManualQueue, takesBackADelayedJobThatWaitsForItsTurn) {
+    ManualQueue queue;
+    const Instant now = Clock::now();
+    Queue::Delayed second{};
+    bool hasRun = false;
+    queue.at(now, [&] { EXPECT_TRUE(queue.cancel(second)); });
+    second = queue.at(now, [&] { hasRun = true; });
+    queue.turn();
+    EXPECT_FALSE(hasRun);
+    EXPECT_FALSE(queue.cancel(second));
+}
+
 TEST(Thread, keepsTheFullNameAndShowsLinuxItsEnds) {
     std::thread([] {
         nameCurrentThread("cobaltine-io-timers");
