@@ -6,7 +6,6 @@
 #include <mutex>
 #include <poll.h>
 #include <sys/eventfd.h>
-#include <thread>
 #include <vector>
 
 namespace platform {
@@ -35,13 +34,12 @@ class DescriptorWatcher::Watches {
     }
 
     void add(std::shared_ptr<Watch> watch) {
-        std::lock_guard lock(mutex_);
-        watches_.push_back(std::move(watch));
-        if (std::exchange(hasThread_, true)) {
-            wake();
-        } else {
-            std::thread([this] { run(); }).detach();
+        {
+            std::lock_guard lock(mutex_);
+            watches_.push_back(std::move(watch));
+            if (std::exchange(hasThread_, true)) return wake();
         }
+        startThread([this] { run(); });
     }
 
     void remove(const std::shared_ptr<Watch>& watch) {

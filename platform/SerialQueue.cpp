@@ -5,7 +5,6 @@
 
 #include <condition_variable>
 #include <mutex>
-#include <thread>
 
 namespace platform {
 
@@ -63,7 +62,8 @@ void SerialQueue::Core::wake(std::unique_lock<std::mutex> lock) {
         return;
     }
     hasThread = true;
-    std::thread([core = shared_from_this()] { core->run(); }).detach();
+    lock.unlock();
+    startThread([core = shared_from_this()] { core->run(); });
 }
 
 void SerialQueue::Core::run() {

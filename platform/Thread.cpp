@@ -1,7 +1,10 @@
 #include "platform/Thread.h"
 
 #include <atomic>
+#include <chrono>
+#include <memory>
 #include <pthread.h>
+#include <thread>
 #include <unistd.h>
 #include <utility>
 
@@ -34,6 +37,21 @@ void nameCurrentThread(std::string name) {
 bool isMainThread() {
     thread_local const bool isMain = gettid() == getpid();
     return isMain;
+}
+
+void startThread(std::move_only_function<void()> body) {
+    using Body = std::move_only_function<void()>;
+    auto waiting = std::make_unique<Body>(std::move(body));
+    const auto run = [](void* given) -> void* {
+        const std::unique_ptr<Body> owned(static_cast<Body*>(given));
+        (*owned)();
+        return nullptr;
+    };
+    pthread_t thread{};
+    while (pthread_create(&thread, nullptr, run, waiting.get()) != 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    static_cast<void>(waiting.release()); // the thread has it
+    pthread_detach(thread);
 }
 
 std::string kernelThreadName(const std::string& name) {

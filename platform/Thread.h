@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 namespace platform {
@@ -15,6 +16,10 @@ const std::string& currentThreadName();
 void nameCurrentThread(std::string name);
 
 bool isMainThread();
+
+/// Starts a thread that nobody waits for. While the system has no room for one more, such as for a fork bomb
+/// in one of the terminals, the caller waits.
+void startThread(std::move_only_function<void()> body);
 
 /// What fits into the 15 bytes that Linux keeps: the end of a long name tells more than its middle.
 std::string kernelThreadName(const std::string& name);

@@ -5,7 +5,6 @@
 #include "platform/Thread.h"
 
 #include <fcntl.h>
-#include <thread>
 
 namespace cobaltine {
 
@@ -69,8 +68,8 @@ void TerminalIOPipelineWorker::start(std::weak_ptr<TerminalIOPipeline> pipeline)
         remainingThreads_ = 2;
     }
     if (descriptors_.control.readEnd && descriptors_.idle.readEnd && makeNonBlocking(descriptors_.primary)) {
-        std::thread([self = shared_from_this()] { self->gather(); }).detach();
-        std::thread([self = shared_from_this()] { self->deliver(); }).detach();
+        platform::startThread([self = shared_from_this()] { self->gather(); });
+        platform::startThread([self = shared_from_this()] { self->deliver(); });
         return;
     }
     const WorkerMark mark(this);

@@ -4,9 +4,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <csignal>
 #include <gtest/gtest.h>
 #include <semaphore>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 using namespace platform;
 
@@ -116,4 +119,37 @@ TEST(Thread, keepsTheFullNameAndShowsLinuxItsEnds) {
         EXPECT_STREQ(shown, "cobal~io-timers");
         EXPECT_FALSE(isMainThread());
     }).join();
+}
+
+namespace {
+
+/// So long as no new thread may start, also for root, who may start as many as the machine holds.
+void forbidThreads() {
+    [[maybe_unused]] const int ignored = setuid(65534);
+    rlimit limit{};
+    getrlimit(RLIMIT_NPROC, &limit);
+    limit.rlim_cur = 0;
+    setrlimit(RLIMIT_NPROC, &limit);
+}
+
+void allowThreads(int) {
+    rlimit limit{};
+    getrlimit(RLIMIT_NPROC, &limit);
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_NPROC, &limit);
+}
+
+} // namespace
+
+TEST(SerialQueue, waitsUntilTheSystemHasRoomForItsThread) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(
+        {
+            forbidThreads();
+            signal(SIGALRM, allowThreads);
+            ualarm(50'000, 0);
+            SerialQueue("test").sync([] {});
+            std::_Exit(0);
+        },
+        testing::ExitedWithCode(0), "^$");
 }
