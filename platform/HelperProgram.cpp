@@ -1,5 +1,7 @@
 #include "platform/HelperProgram.h"
 
+#include "platform/ExitCodes.h"
+
 #include <charconv>
 #include <csignal>
 #include <fcntl.h>
@@ -43,6 +45,7 @@ bool readToEnd(const Descriptor& descriptor, Instant deadline, std::string& text
 /// Holds the whole input at once, so that nobody has to write while the program reads.
 Descriptor fileInMemory(std::string_view content) {
     Descriptor file(memfd_create("input", MFD_CLOEXEC));
+    if (!file) return file;
     while (!content.empty()) {
         const ssize_t count = write(file.get(), content.data(), content.size());
         if (count <= 0) return Descriptor();
@@ -111,7 +114,7 @@ HelperProgram::Result HelperProgram::run(const Command& command, Duration limit)
 
 HelperProgram::HelperProgram(const Command& command)
     : HelperProgram(command, fileInMemory(command.input), Descriptor()) {
-    if (process_) startGuard();
+    if (process_ && !startGuard()) stop();
 }
 
 HelperProgram::HelperProgram(const Command& command, Descriptor input, Descriptor output) {
@@ -123,19 +126,27 @@ HelperProgram::HelperProgram(const Command& command, Descriptor input, Descripto
     std::vector<std::string> words{command.path};
     words.insert(words.end(), command.arguments.begin(), command.arguments.end());
     const SpawnRules rules(input.get(), output.get());
+    keepExitCodes();
     startError_ = posix_spawn(&leader_, command.path.c_str(), &rules.files, &rules.attributes,
                               pointers(words).data(), pointers(command.environment).data());
-    if (startError_ == 0) process_ = Descriptor(static_cast<int>(syscall(SYS_pidfd_open, leader_, 0)));
+    if (startError_ != 0) return;
+    process_ = Descriptor(static_cast<int>(syscall(SYS_pidfd_open, leader_, 0)));
+    if (process_) return;
+    startError_ = errno; // nobody could tell when it ends
+    killSession();
+    reap();
 }
 
-void HelperProgram::startGuard() {
+/// False when this program could leave the other one behind.
+bool HelperProgram::startGuard() {
     int ends[2] = {-1, -1};
-    if (pipe2(ends, O_CLOEXEC) != 0) return;
+    if (pipe2(ends, O_CLOEXEC) != 0) return false;
     lifeline_ = Descriptor(ends[1]);
     const Command guard{.path = "/bin/sh",
                         .arguments = {"-c", "read -r end; kill -s TERM -- \"$0\"", std::to_string(-leader_)},
                         .environment = {}};
     guard_.reset(new HelperProgram(guard, Descriptor(ends[0]), Descriptor()));
+    return guard_->startError_ == 0;
 }
 
 void HelperProgram::stop() {
@@ -151,6 +162,7 @@ bool HelperProgram::endsBefore(Instant deadline) const {
 }
 
 void HelperProgram::killSession() const {
+    kill(-leader_, SIGKILL); // also where no descriptor is left to look for the others
     std::set<pid_t> killed;
     std::size_t before = 0;
     do { // a process may start another one while we look, so look again until there is nobody new

@@ -46,7 +46,7 @@ class HelperProgram {
   private:
     HelperProgram(const Command& command, Descriptor input, Descriptor output);
 
-    void startGuard();
+    bool startGuard();
     bool endsBefore(Instant deadline) const;
     void killSession() const;
     int reap();

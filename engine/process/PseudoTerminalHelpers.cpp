@@ -1,5 +1,7 @@
 #include "engine/process/PseudoTerminalHelpers.h"
 
+#include "platform/ExitCodes.h"
+
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
@@ -46,13 +48,6 @@ std::vector<char*> nullTerminated(const std::vector<std::string>& texts) {
     return pointers;
 }
 
-/// While SIGCHLD is ignored the system reaps children itself and their exit codes are lost. A program can be
-/// started that way.
-void keepExitCodes() {
-    struct sigaction current{};
-    if (sigaction(SIGCHLD, nullptr, &current) == 0 && current.sa_handler == SIG_IGN) signal(SIGCHLD, SIG_DFL);
-}
-
 /// Runs in the child, where only async-signal-safe calls are allowed: another thread of the parent may have
 /// held any lock at the fork.
 [[noreturn]] void become(int secondary, const char* path, char* const* args, char* const* env,
@@ -82,7 +77,7 @@ std::expected<PseudoTerminalHelpers::Child, int> PseudoTerminalHelpers::fork(con
     const std::vector<char*> args = nullTerminated(program.args);
     const std::vector<char*> env = nullTerminated(program.env);
     const char* const directory = program.currentDirectory ? program.currentDirectory->c_str() : nullptr;
-    keepExitCodes();
+    platform::keepExitCodes();
 
     const pid_t pid = ::fork();
     if (pid == 0)

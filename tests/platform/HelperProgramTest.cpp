@@ -1,8 +1,10 @@
 #include "platform/HelperProgram.h"
 
+#include <csignal>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
+#include <sys/resource.h>
 #include <thread>
 
 using namespace platform;
@@ -84,4 +86,22 @@ TEST(HelperProgram, worksUntilItIsStopped) {
     stubborn.stop();
     EXPECT_FALSE(polite.isRunning());
     EXPECT_FALSE(stubborn.isRunning());
+}
+
+TEST(HelperProgram, tellsItsStatusAlsoWhereEndedChildrenAreIgnored) {
+    signal(SIGCHLD, SIG_IGN); // as some programs that start others leave it
+    EXPECT_EQ(HelperProgram::run(shell("exit 3"), 10s).status, 3);
+}
+
+TEST(HelperProgram, tellsAtOnceThatItLacksDescriptors) {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    const int next = Descriptor(dup(STDERR_FILENO)).get();
+    for (int left = 0; left < 8; ++left) {
+        const rlimit few{.rlim_cur = static_cast<rlim_t>(next + left), .rlim_max = files.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &few);
+        const auto result = HelperProgram::run(shell(""), 10s);
+        setrlimit(RLIMIT_NOFILE, &files);
+        EXPECT_EQ(result.output, result.status == 0 ? "" : "Too many open files") << left;
+    }
 }
