@@ -62,6 +62,14 @@ const FontFace& FontFace::none() {
     return *face;
 }
 
+std::span<const std::uint8_t> FontFace::bytes() const {
+    hb_blob_t* file = hb_face_reference_blob(hb_font_get_face(shaper_));
+    unsigned length = 0;
+    const char* bytes = hb_blob_get_data(file, &length);
+    hb_blob_destroy(file); // the face holds it, too
+    return {reinterpret_cast<const std::uint8_t*>(bytes), length};
+}
+
 void FontFace::open(hb_face_t* face) {
     hb_face_make_immutable(face);
     unitsPerEm_ = hb_face_get_upem(face);

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <fontconfig/fontconfig.h>
 #include <harfbuzz/hb.h>
+#include <span>
 #include <string>
-#include <vector>
 
 namespace platform {
 
@@ -37,6 +37,9 @@ class FontFace {
     /// Measures in units of the face, `unitsPerEm` to its size.
     hb_font_t* shaper() const { return shaper_; }
     double unitsPerEm() const { return unitsPerEm_; }
+
+    /// The whole font file as it was when the face was opened.
+    std::span<const std::uint8_t> bytes() const;
 
     FontFace(const FontFace&) = delete;
     FontFace& operator=(const FontFace&) = delete;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <span>
 
 namespace platform {
 
@@ -90,8 +91,10 @@ GlyphSource& GlyphSource::of(const FontFace& face) {
     return *source;
 }
 
+/// Draws from the bytes that text is shaped with: another version of the file may have taken its place since.
 GlyphSource::GlyphSource(const FontFace& face) {
-    if (FT_New_Face(library(), face.file().c_str(), face.index(), &face_))
+    const std::span<const std::uint8_t> font = face.bytes();
+    if (FT_New_Memory_Face(library(), font.data(), static_cast<FT_Long>(font.size()), face.index(), &face_))
         log(LogLevel::warning, "text", "cannot draw with the font " + face.postScriptName());
 }
 

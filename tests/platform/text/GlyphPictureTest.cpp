@@ -1,8 +1,12 @@
 #include "platform/text/GlyphPicture.h"
 
+#include "platform/text/FontFace.h"
+
 #include <cmath>
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -49,6 +53,21 @@ TEST(GlyphPicture, StartsWithItsTopRowAndEndsRowsInZeros) {
     EXPECT_GT(bottom, 2 * top);
     for (int y = 0; y < drawn->height; ++y)
         for (int x = drawn->width; x < drawn->stride; ++x) EXPECT_EQ(ink(*drawn, x, y), 0);
+}
+
+/// An update of the system's fonts may take a file away before its first letter is drawn.
+TEST(GlyphPicture, DrawsWithAFontWhoseFileIsGone) {
+    const Font installed = *Font::named("DejaVu Sans Mono", 20);
+    const auto file = std::filesystem::temp_directory_path() / ("font-" + std::to_string(getpid()) + ".ttf");
+    std::filesystem::copy_file(installed.face().file(), file);
+    FcPattern* const pattern =
+        FcPatternBuild(nullptr, FC_FILE, FcTypeString, file.c_str(), FC_INDEX, FcTypeInteger, 0, nullptr);
+    const Font font = Font::of(platform::FontFace::from(pattern), 20);
+    FcPatternDestroy(pattern);
+    std::filesystem::remove(file);
+    const auto drawn = picture(font, U'g');
+    ASSERT_TRUE(drawn);
+    EXPECT_EQ(drawn->pixels, picture(installed, U'g')->pixels);
 }
 
 TEST(GlyphPicture, ScalesByAxis) {
