@@ -5,7 +5,7 @@
 namespace cobaltine {
 
 Locked<TinyAtom::State>& TinyAtom::state() {
-    static Locked<State> table;
+    static auto& table = *new Locked<State>; // threads that parse may outlive the end of main
     return table;
 }
 

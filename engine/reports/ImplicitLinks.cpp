@@ -53,7 +53,7 @@ struct Patterns {
 };
 
 const Patterns& patterns() {
-    static const Patterns compiled;
+    static const auto& compiled = *new Patterns; // threads that look for links may outlive the end of main
     return compiled;
 }
 
