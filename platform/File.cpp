@@ -45,12 +45,11 @@ std::expected<std::string, std::error_code> readFile(const std::filesystem::path
     }
 }
 
-std::expected<void, std::error_code> replaceFile(const std::filesystem::path& path, std::string_view content,
-                                                 FileAccess access) {
+std::expected<void, std::error_code> replaceFile(const std::filesystem::path& path,
+                                                 std::string_view content) {
     std::filesystem::path draft = path;
     draft += "." + Uuid::random().text();
-    const mode_t mode = access == FileAccess::ownerOnly ? 0600 : 0666;
-    const Descriptor file(open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    const Descriptor file(open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!file) return std::unexpected(lastError());
 
     if (!writeAll(file.get(), content) || fsync(file.get()) != 0 ||

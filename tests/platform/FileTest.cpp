@@ -59,11 +59,6 @@ TEST_F(FileTest, isReplacedWholeAndStaysPrivate) {
     EXPECT_EQ(readFile(file), content);
     EXPECT_EQ(readFile(earlier), "old") << "the old file was written over";
     EXPECT_EQ(modeOf(file), 0600u);
-
-    const mode_t before = umask(022);
-    ASSERT_TRUE(replaceFile(file, "", FileAccess::byUmask));
-    umask(before);
-    EXPECT_EQ(modeOf(file), 0644u);
 }
 
 TEST_F(FileTest, aFailureLeavesNothingBehind) {
