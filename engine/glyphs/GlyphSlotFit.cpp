@@ -49,9 +49,12 @@ GlyphSlotFit GlyphSlots::wideGlyphFit(const GlyphExtent& glyphs, int columnWidth
                                                     : centredFit(glyphs, cell_.width * columnWidth);
 }
 
-GlyphSlotFit GlyphSlots::ownGlyphFit(const GlyphExtent& glyphs) const {
-    // Cells are as wide as a letter, rounded.
-    return glyphs.advance < 1.5 * cell_.width ? GlyphSlotFit{} : centredFit(glyphs, cell_.width);
+bool GlyphSlots::isOwnLetter(double advance) const {
+    return advance < 1.5 * cell_.width; // cells are as wide as a letter, rounded
+}
+
+GlyphSlotFit GlyphSlots::ownSignFit(const GlyphExtent& glyphs) const {
+    return centredFit(glyphs, cell_.width);
 }
 
 GlyphSlotFit GlyphSlots::centredFit(const GlyphExtent& glyphs, double slot) const {
@@ -65,9 +68,9 @@ GlyphSlotFit GlyphSlots::centredFit(const GlyphExtent& glyphs, double slot) cons
             .scaleY = scale};
 }
 
-GlyphSlotFit GlyphSlots::fallbackGlyphFit(const GlyphExtent& glyphs) const {
-    if (!(glyphs.advance > cell_.width)) return {};
-    return {.scaleX = cell_.width / glyphs.advance, .scaleY = cell_.width / glyphs.advance};
+GlyphSlotFit GlyphSlots::fallbackGlyphFit(double advance) const {
+    if (!(advance > cell_.width)) return {};
+    return {.scaleX = cell_.width / advance, .scaleY = cell_.width / advance};
 }
 
 GlyphSlotFit GlyphSlots::policyGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth,

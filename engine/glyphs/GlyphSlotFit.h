@@ -41,9 +41,10 @@ class GlyphSlots {
     /// The advance in the middle of the cells, and smaller where the glyph would leave them.
     GlyphSlotFit wideGlyphFit(const GlyphExtent& glyphs, int columnWidth) const;
     /// Letters of the view's own font need nothing, but some fonts draw signs that are two cells wide.
-    GlyphSlotFit ownGlyphFit(const GlyphExtent& glyphs) const;
+    bool isOwnLetter(double advance) const;
+    GlyphSlotFit ownSignFit(const GlyphExtent& glyphs) const;
     /// No wider than one cell.
-    GlyphSlotFit fallbackGlyphFit(const GlyphExtent& glyphs) const;
+    GlyphSlotFit fallbackGlyphFit(double advance) const;
     GlyphSlotFit policyGlyphFit(const platform::Font& font, platform::GlyphId glyph, int columnWidth,
                                 const TerminalGlyphPlacementPolicy& policy) const;
 

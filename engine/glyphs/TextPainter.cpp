@@ -163,6 +163,7 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) {
     GlyphSlotFit fit;
     for (const platform::ShapedRun& run : shaped->runs) {
         const std::span glyphs(run.glyphs);
+        const bool isOwnFont = containsFont(fonts_, run.font);
         const auto columnOf = [&](std::size_t glyph) { return piece.columns[glyphs[glyph].offset]; };
         const std::int64_t runEnd = run.end < piece.columns.size() ? piece.columns[run.end] : piece.endColumn;
         for (std::size_t i = 0; i < glyphs.size(); ++i) {
@@ -172,7 +173,7 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) {
                 std::size_t next = i + 1;
                 while (next < glyphs.size() && columnOf(next) == column) ++next;
                 const std::int64_t nextColumn = next < glyphs.size() ? columnOf(next) : runEnd;
-                fit = fitOf(run.font, glyphs.subspan(i, next - i), nextColumn - column, pen);
+                fit = fitOf({run.font, isOwnFont, glyphs.subspan(i, next - i), nextColumn - column}, pen);
             }
             const auto& [glyph, offset, position, advance] = glyphs[i];
             Picture picture =
@@ -190,19 +191,22 @@ void TextPainter::placeGlyphs(const Piece& piece, const Pen& pen, Place place) {
     }
 }
 
-/// Of the glyphs of one cell, and how many columns lie between it and what follows.
-GlyphSlotFit TextPainter::fitOf(const platform::Font& font, std::span<const platform::ShapedGlyph> glyphs,
-                                std::int64_t columns, const Pen& pen) const {
+GlyphSlotFit TextPainter::fitOf(const CellGlyphs& cell, const Pen& pen) const {
+    const auto& [font, isOwnFont, glyphs, columns] = cell;
     const int width = pen.segment.columnWidth;
     if (pen.policy) return slots_->policyGlyphFit(font, glyphs[0].glyph, width, *pen.policy);
-    // A ligature fills the cells of its letters.
-    if (width == 1 && columns != 1) return {};
+    if (width == 1) {
+        if (columns != 1) return {}; // a ligature fills the cells of its letters
+        double advance = 0;
+        for (const platform::ShapedGlyph& glyph : glyphs) advance += glyph.advance;
+        if (!isOwnFont) return slots_->fallbackGlyphFit(advance);
+        if (slots_->isOwnLetter(advance)) return {};
+    }
     GlyphExtent extent = GlyphExtent::of(font, glyphs[0].glyph);
     for (const platform::ShapedGlyph& glyph : glyphs.subspan(1))
         if (glyph.advance > 0)
             extent.append(GlyphExtent::of(font, glyph.glyph), glyph.position.x - glyphs[0].position.x);
-    if (width > 1) return slots_->wideGlyphFit(extent, width);
-    return containsFont(fonts_, font) ? slots_->ownGlyphFit(extent) : slots_->fallbackGlyphFit(extent);
+    return width > 1 ? slots_->wideGlyphFit(extent, width) : slots_->ownSignFit(extent);
 }
 
 TextPainter::LetterTable& TextPainter::lettersOf(const platform::Font& font, Stretch stretch) {

@@ -92,8 +92,13 @@ class TextPainter {
     /// Calls `place(glyph, column)` for every glyph of the piece.
     template <typename Place>
     void placeGlyphs(const Piece& piece, const Pen& pen, Place place);
-    GlyphSlotFit fitOf(const platform::Font& font, std::span<const platform::ShapedGlyph> glyphs,
-                       std::int64_t columns, const Pen& pen) const;
+    struct CellGlyphs {
+        const platform::Font& font;
+        bool isOwnFont;
+        std::span<const platform::ShapedGlyph> glyphs;
+        std::int64_t columns; ///< up to what follows
+    };
+    GlyphSlotFit fitOf(const CellGlyphs& cell, const Pen& pen) const;
 
     LetterTable& lettersOf(const platform::Font& font, Stretch stretch);
     const platform::GlyphPicture* letter(LetterTable& table, char16_t character) const;

@@ -96,6 +96,8 @@ class Shaper {
         const auto shaped = infos();
         const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer_, nullptr);
         glyphs.reserve(glyphs.size() + shaped.size());
+        const bool hasAccents =
+            std::ranges::any_of(text_.substr(item.begin, item.end - item.begin), isAccent);
         bool isLed = false; // by a glyph with an advance
         std::size_t clusterStart = glyphs.size();
         for (std::size_t i = 0; i < shaped.size(); ++i) {
@@ -108,7 +110,7 @@ class Shaper {
                             .offset = item.begin + shaped[i].cluster,
                             .position = {pen_ + positions[i].x_offset * scale, positions[i].y_offset * scale},
                             .advance = positions[i].x_advance * scale});
-            if (const char16_t accent = letter_.width > 0 ? accentOf(item, shaped, i) : 0) {
+            if (const char16_t accent = hasAccents && letter_.width > 0 ? accentOf(item, shaped, i) : 0) {
                 if (positions[i].x_offset == 0) standOverLetter(accent, item.font, glyph);
                 glyph.advance = 0;
             }

@@ -46,9 +46,9 @@ TEST(GlyphSlots, ShrinksAGlyphOfAnotherFontToOneCell) {
     const FrameFontSet fonts{.normal = monospaced()};
     const GlyphSlots slots(fonts, {8, 16}, 1);
     const Font other = Font::named("DejaVu Sans", 13).value();
-    const GlyphSlotFit wide = slots.fallbackGlyphFit(GlyphExtent::of(other, letter(other, U'W')));
+    const GlyphSlotFit wide = slots.fallbackGlyphFit(other.advance(letter(other, U'W')));
     EXPECT_DOUBLE_EQ(wide.scaleX * other.advance(letter(other, U'W')), 8);
-    EXPECT_EQ(slots.fallbackGlyphFit(GlyphExtent::of(other, letter(other, U'i'))), GlyphSlotFit{});
+    EXPECT_EQ(slots.fallbackGlyphFit(other.advance(letter(other, U'i'))), GlyphSlotFit{});
 }
 
 /// Noto Sans Mono has arrows and triangles as wide as two letters.
@@ -58,13 +58,13 @@ TEST(GlyphSlots, KeepsWideSignsOfTheViewsFontInTheirCell) {
     for (const char32_t sign : U"⇒▶◇") {
         if (sign == 0) continue;
         const platform::GlyphId glyph = letter(font, sign);
-        ASSERT_GT(font.advance(glyph), 15);
+        EXPECT_FALSE(slots.isOwnLetter(font.advance(glyph)));
         const platform::Rect ink =
-            fittedInk(slots, font, glyph, slots.ownGlyphFit(GlyphExtent::of(font, glyph)));
+            fittedInk(slots, font, glyph, slots.ownSignFit(GlyphExtent::of(font, glyph)));
         EXPECT_GE(ink.x, -0.1);
         EXPECT_LE(ink.maxX(), 8.1);
     }
-    EXPECT_EQ(slots.ownGlyphFit(GlyphExtent::of(font, letter(font, U'W'))), GlyphSlotFit{});
+    EXPECT_TRUE(slots.isOwnLetter(font.advance(letter(font, U'W'))));
 }
 
 struct PolicyCase {
