@@ -50,6 +50,7 @@ OrderlyQuit::OrderlyQuit(std::function<void()> putAway) {
     action.sa_handler = noteSignal;
     action.sa_flags = SA_RESTART | static_cast<int>(SA_RESETHAND); // the second one ends a program that hangs
     for (const int one : endings) sigaction(one, &action, nullptr);
+    std::signal(SIGPIPE, SIG_IGN); // whoever reads what we print may go first, as the desktop's journal does
     QCoreApplication::instance()->installEventFilter(this);
 }
 

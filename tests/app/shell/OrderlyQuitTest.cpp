@@ -5,6 +5,7 @@
 #include <QtTest/qtestspontaneevent.h>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 using namespace tidewell;
 
@@ -48,4 +49,15 @@ TEST_F(OrderlyQuitTest, letsASecondSignalEndAProgramThatHangs) {
                     raise(SIGTERM);
                 }),
                 testing::KilledBySignal(SIGTERM), "");
+}
+
+TEST_F(OrderlyQuitTest, goesOnWhenNobodyReadsItsOutput) {
+    EXPECT_EXIT(live([] {
+                    int ends[2];
+                    EXPECT_EQ(pipe(ends), 0);
+                    close(ends[0]);
+                    EXPECT_EQ(write(ends[1], "x", 1), -1);
+                    raise(SIGTERM);
+                }),
+                testing::ExitedWithCode(10), "^$");
 }
