@@ -196,17 +196,20 @@ bool hasOverlappingTags(File tiff) {
     return bytes > tiff.size();
 }
 
-/// The pictures in an ICNS file are files of their own, most of them PNG.
-bool hasHeavyIcon(File icns) {
+/// Most pictures in an ICNS file are PNG files of their own, and any of them may be decoded.
+bool hasSoundIcons(File icns) {
+    constexpr std::int64_t longestSide = 1024;
     const Numbers numbers{icns};
-    int texts = 0;
     for (std::size_t at = 8; at + 8 < icns.size();) {
         const std::size_t length = std::max<std::size_t>(8, numbers.four(at + 4));
         const File icon = icns.subspan(at + 8, std::min(length, icns.size() - at) - 8);
-        if (formatOf(icon) == PictureFormat::png) texts += countPackedTexts(icon);
+        PictureHeader header;
+        const bool isPng = formatOf(icon) == PictureFormat::png;
+        if (isPng && (!readPng(icon, header) || std::max(header.width, header.height) > longestSide))
+            return false;
         at += length;
     }
-    return texts > mostPackedTexts;
+    return true;
 }
 
 void readWebp(File file, PictureHeader& header) {
@@ -249,7 +252,7 @@ std::optional<PictureHeader> readPictureHeader(File file) {
         readTiffTags(file, header, true);
         break;
     case PictureFormat::webp: readWebp(file, header); break;
-    case PictureFormat::icns: return hasHeavyIcon(file) ? std::nullopt : std::optional(header);
+    case PictureFormat::icns: return hasSoundIcons(file) ? std::optional(header) : std::nullopt;
     default: break;
     }
     return ReaderOfQt(file, *format).complete(header) ? std::optional(header) : std::nullopt;

@@ -73,6 +73,16 @@ File photo(const std::string& segment) {
     return file;
 }
 
+/// An ICNS file with one picture.
+File icon(const File& picture) {
+    std::string file = "icns" + std::string(4, '\0') + "ic07";
+    const std::size_t length = picture.size() + 8;
+    for (int shift = 24; shift >= 0; shift -= 8) file += static_cast<char>(length >> shift);
+    File whole(file.begin(), file.end());
+    whole.insert(whole.end(), picture.begin(), picture.end());
+    return whole;
+}
+
 Color colorAt(const Picture& picture, std::int64_t x, std::int64_t y) {
     const std::uint8_t* pixel = &picture.rgba[static_cast<std::size_t>((y * picture.width + x) * 4)];
     return {pixel[0], pixel[1], pixel[2], pixel[3]};
@@ -170,17 +180,12 @@ TEST(PictureFiles, mayNotBringTextsWithoutEnd) {
     const File png = encoded(flag(), "png");
     EXPECT_TRUE(readPictureHeader(withTexts(png, 12, 5)));
     EXPECT_FALSE(readPictureHeader(withTexts(png, 12, 21)));
-
-    const auto icon = [](const File& picture) {
-        std::string file = "icns" + std::string(4, '\0') + "ic07";
-        const std::size_t length = picture.size() + 8;
-        for (int shift = 24; shift >= 0; shift -= 8) file += static_cast<char>(length >> shift);
-        File whole(file.begin(), file.end());
-        whole.insert(whole.end(), picture.begin(), picture.end());
-        return whole;
-    };
-    EXPECT_TRUE(readPictureHeader(icon(withTexts(png, 12, 5))));
     EXPECT_FALSE(readPictureHeader(icon(withTexts(png, 12, 21))));
+}
+
+TEST(PictureFiles, mayNotHideLargePicturesInIcons) {
+    EXPECT_TRUE(readPictureHeader(icon(encoded(flag().scaled(1024, 1024), "png"))));
+    EXPECT_FALSE(readPictureHeader(icon(encoded(flag().scaled(1025, 1), "png"))));
 }
 
 /// A reader copies the values of all tags, also where these are the same bytes of the file.
