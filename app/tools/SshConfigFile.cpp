@@ -16,26 +16,31 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view blanks = " \t\r\f";
 
-/// The words of a line: the keyword, which may end with "=", then what it sets. Double quotes keep blanks in
-/// a word, and "#" begins a comment.
+/// The words of a line: the keyword, which may end with "=", then what it sets. Quotes of both kinds keep
+/// blanks in a word, a backslash takes their meaning away, and "#" begins a comment.
 std::vector<std::string> words(std::string_view line) {
     std::vector<std::string> words;
-    bool isInside = false, isQuoted = false;
-    for (const char character : line) {
-        if (character == '"') {
-            isQuoted = !isQuoted;
-            if (!isInside) words.emplace_back();
-            isInside = true;
-        } else if (isQuoted) {
-            words.back() += character;
-        } else if (blanks.contains(character) || (character == '=' && words.size() == 1)) {
+    bool isInside = false;
+    char quote = 0;
+    const auto add = [&](std::string_view text) {
+        if (!isInside) words.emplace_back();
+        isInside = true;
+        words.back() += text;
+    };
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const char character = line[i];
+        const char next = i + 1 < line.size() ? line[i + 1] : '\0';
+        if (character == '\\' && (std::string_view("\"'\\").contains(next) || (next == ' ' && !quote))) {
+            add(line.substr(++i, 1));
+        } else if (quote ? character == quote : character == '"' || character == '\'') {
+            quote = quote ? '\0' : character;
+            add("");
+        } else if (!quote && (blanks.contains(character) || (character == '=' && words.size() == 1))) {
             isInside = false;
         } else if (character == '#' && !isInside) {
             break;
         } else {
-            if (!isInside) words.emplace_back();
-            isInside = true;
-            words.back() += character;
+            add(line.substr(i, 1));
         }
     }
     return words;

@@ -56,10 +56,10 @@ struct SshConfigImportTest : testing::Test {
 } // namespace
 
 TEST_F(SshConfigImportTest, findsNamesInTheFileAndItsIncludes) {
-    write("more.conf", "host=d \"e f\" # g\nInclude config\n");
+    write("more.conf", "host=d \"e f\" 'h #i' j\\ k # g\nInclude config\n");
     write("config",
           "Host a *.example.org !b c? \n\tHOST  a\tb\nInclude *.conf ~/.ssh/none\n#Host x\nHostName y\n");
-    EXPECT_THAT(file.names(), testing::ElementsAre("a", "b", "d", "e f"));
+    EXPECT_THAT(file.names(), testing::ElementsAre("a", "b", "d", "e f", "h #i", "j k"));
     EXPECT_THAT((SshConfigFile{.path = "/none", .home = "/"}.names()), testing::IsEmpty());
 }
 
