@@ -12,6 +12,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr qsizetype longestComplaint = 200; // letters of a server's own words; the window paints them
+
 struct Refusal {
     std::string_view code;
     std::string_view message;
@@ -79,7 +81,7 @@ struct SyncClient::Reply {
     std::unexpected<VaultError> refusal() const {
         std::string message = "сервер ответил HTTP " + std::to_string(status);
         if (const QJsonValue error = fields["error"_L1]; error.isString()) {
-            message = error.toString().toStdString();
+            message = error.toString().left(longestComplaint).toStdString();
             const auto* known = std::ranges::find(refusals, message, &Refusal::code);
             if (known != std::end(refusals)) message = known->message;
         }

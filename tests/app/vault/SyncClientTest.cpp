@@ -97,6 +97,9 @@ TEST_F(SyncClientTest, readsEachReplyForWhatItIs) {
         EXPECT_EQ(example.ask(), example.answer) << example.status << " " << example.body;
     }
 
+    server.answerWith(500, R"({"error":")" + std::string(1 << 20, 'x') + R"("})");
+    EXPECT_EQ(pull(), std::string(200, 'x')) << "the window would stand still";
+
     server.answer = "HTTP/1.1 200 x\r\nContent-Length: 99\r\n\r\n{\"rev\":3}";
     EXPECT_EQ(pull(), "network");
 }
