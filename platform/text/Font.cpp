@@ -225,20 +225,22 @@ Font Font::covering(std::u32string_view text) const {
 }
 
 Font Font::bold() const {
-    return styled(true, false);
+    FaceStyle wanted = face().style();
+    if (wanted.isBold()) return *this;
+    wanted.weight = FC_WEIGHT_BOLD;
+    return styled(wanted);
 }
 Font Font::italic() const {
-    return styled(false, true);
+    FaceStyle wanted = face().style();
+    if (wanted.isItalic()) return *this;
+    wanted.slant = FC_SLANT_ITALIC;
+    return styled(wanted);
 }
 Font Font::boldItalic() const {
-    return styled(true, true);
+    return bold().italic(); // many families have no italics, but bold text must look bold
 }
 
-Font Font::styled(bool bold, bool italic) const {
-    FaceStyle wanted = face().style();
-    if (bold && !wanted.isBold()) wanted.weight = FC_WEIGHT_BOLD;
-    if (italic && !wanted.isItalic()) wanted.slant = FC_SLANT_ITALIC;
-    if (wanted.weight == face().style().weight && wanted.slant == face().style().slant) return *this;
+Font Font::styled(const FaceStyle& wanted) const {
     const FontFace* found = closestFace(facesOfFamily(wanted.family), wanted);
     return found ? interned(*found, size(), data_->cascade) : *this;
 }

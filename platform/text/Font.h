@@ -14,6 +14,7 @@
 namespace platform {
 
 class FontFace;
+struct FaceStyle;
 
 /// The number of a glyph within its font; 0 stands for a missing character.
 using GlyphId = std::uint16_t;
@@ -63,7 +64,8 @@ class Font {
     Font withSize(double size) const;
     Font withCascade(std::span<const Font> cascade) const;
 
-    /// The face of the family with this style besides the one it has; the font itself when there is none.
+    /// The face of the family with this style besides the one it has; the font itself when there is none. So
+    /// `boldItalic` is only bold where the family has no italics.
     Font bold() const;
     Font italic() const;
     Font boldItalic() const;
@@ -81,7 +83,7 @@ class Font {
 
     explicit Font(const Data& data) : data_(&data) {}
     static Font interned(const FontFace& face, double size, std::vector<Font> cascade);
-    Font styled(bool bold, bool italic) const;
+    Font styled(const FaceStyle& wanted) const;
 
     const Data* data_;
 };

@@ -30,6 +30,11 @@ TEST(Font, FindsTheStylesOfItsFamily) {
     EXPECT_EQ(mono.bold().italic(), mono.boldItalic());
     EXPECT_EQ(mono.bold().bold(), mono.bold());
 
+    const Font upright = *Font::named("Noto Sans Mono", 12);
+    EXPECT_NE(upright.bold(), upright);
+    EXPECT_EQ(upright.italic(), upright);
+    EXPECT_EQ(upright.boldItalic(), upright.bold()) << "bold text looks bold, also without italics";
+
     const Font emoji = *Font::named("Noto Color Emoji", 12);
     EXPECT_EQ(emoji.bold(), emoji) << "a family of one face has no other styles";
 }
