@@ -197,7 +197,7 @@ TEST(FrameRenderer, WritesOnlyWhatTheGpuLacks) {
 TEST(FrameRenderer, MayGoWhileItsFrameIsUnderWay) {
     for (int order = 0; order < 6; ++order) {
         auto window = std::make_unique<DrawnTerminal>(FrameTerminalSize{.cols = 80, .rows = 24}, 2);
-        window->shown("some text");
+        window->shown("some text \x1b_Ga=T,q=2,f=24,s=2,v=1,c=9,r=3;/wAAAAD/\x1b\\");
         window->owner.drawWithRenderer();
         auto surface = std::move(window->surface);
         auto renderer = std::move(window->renderer);
