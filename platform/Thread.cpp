@@ -4,6 +4,7 @@
 #include <chrono>
 #include <memory>
 #include <pthread.h>
+#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 #include <utility>
@@ -32,6 +33,12 @@ const std::string& currentThreadName() {
 void nameCurrentThread(std::string name) {
     pthread_setname_np(pthread_self(), kernelThreadName(name).c_str());
     threadName() = std::move(name);
+}
+
+/// Linux keeps this value for each thread.
+void yieldToOtherThreads() {
+    constexpr int niceness = 10;
+    setpriority(PRIO_PROCESS, 0, niceness);
 }
 
 bool isMainThread() {

@@ -21,6 +21,9 @@ bool isMainThread();
 /// in one of the terminals, the caller waits.
 void startThread(std::move_only_function<void()> body);
 
+/// The thread, and those that it starts from now on, leave the processor to others that want it.
+void yieldToOtherThreads();
+
 /// What fits into the 15 bytes that Linux keeps: the end of a long name tells more than its middle.
 std::string kernelThreadName(const std::string& name);
 

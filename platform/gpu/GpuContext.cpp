@@ -25,6 +25,7 @@ auto answerOf(GpuJobs& jobs, Body body) {
 GpuContext::GpuContext() : jobs_(std::make_shared<GpuJobs>()) {
     thread_ = std::thread([this] {
         nameCurrentThread("cobaltine.gpu");
+        yieldToOtherThreads(); // without a card, the driver's threads would keep all processors busy
         jobs_->run();
         gl_.reset();
     });
