@@ -5,6 +5,7 @@
 #include "platform/gpu/GpuJobs.h"
 
 #include <future>
+#include <system_error>
 #include <utility>
 
 namespace platform {
@@ -38,7 +39,12 @@ GpuContext::~GpuContext() {
 
 std::expected<std::unique_ptr<GpuContext>, GpuContext::Failure>
 GpuContext::make(std::span<const GpuProgram> programs) {
-    std::unique_ptr<GpuContext> context(new GpuContext);
+    std::unique_ptr<GpuContext> context;
+    try {
+        context.reset(new GpuContext);
+    } catch (const std::system_error&) { // there is no room for another thread
+        return std::unexpected(Failure{Failure::Kind::noDevice, {}});
+    }
     auto failure = answerOf(*context->jobs_, [&]() -> std::optional<Failure> {
         context->gl_ = GlContext::make();
         if (!context->gl_) return Failure{Failure::Kind::noDevice, {}};
