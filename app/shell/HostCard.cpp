@@ -17,6 +17,7 @@ constexpr int faceBottom = 84;
 constexpr int stateTop = 56;
 constexpr int stateHeight = 24;
 constexpr int gap = 12;
+constexpr int jumpSign = 22; // the sign before the jump host's name
 
 const QFontMetrics& smallMetrics() {
     static const QFontMetrics metrics(AppTheme::font(TextSize::small));
@@ -157,14 +158,15 @@ double HostCard::waterLevel() const {
     return 0;
 }
 
-/// The state's word yields first where the row is too narrow, then the time.
+/// Where the row is too narrow, the state's word yields first, then the time, then the end of the jump host's
+/// name.
 void HostCard::placeParts() {
     const int shift = static_cast<int>(lift_);
     actions_->setGeometry(width() - 35, 8 + shift, 28, 28);
     connect_->setGeometry(width() - 45, stateTop + shift, 36, stateHeight);
 
     const int state = content_.state.isEmpty() ? 0 : 14 + widthOf(content_.state) + gap;
-    const int jump = content_.jump.isEmpty() ? 0 : 26 + widthOf(content_.jump) + gap;
+    const int jump = content_.jump.isEmpty() ? 0 : jumpSign + 4 + widthOf(content_.jump) + gap;
     const int time = content_.time.isEmpty() ? 0 : widthOf(content_.time) + 1 + gap;
     const int updates = updates_ ? updates_->idealWidth() + gap : 0;
     const int room = connect_->x() - side;
@@ -179,7 +181,8 @@ void HostCard::placeParts() {
     stateLeft_ = showsState ? left : 0;
     if (state) left += showsState ? state : 14;
     jumpLeft_ = jump ? left : 0;
-    left += jump;
+    jumpWidth_ = std::min(jump, side + room - left - (showsTime ? time : 0) - updates);
+    left += std::max(jumpWidth_, jump ? jumpSign + gap : 0);
     time_->setVisible(time && showsTime);
     if (time) {
         time_->setGeometry(left, stateTop + shift, time - gap, stateHeight);
@@ -245,6 +248,7 @@ void HostCard::paintTexts(QPainter& painter) const {
     painter.save();
     painter.translate(0, lift_);
     const auto write = [&](const QRect& place, const QString& text) {
+        if (place.width() <= painter.fontMetrics().horizontalAdvance(QChar(u'…'))) return;
         painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
                          painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
     };
@@ -264,7 +268,7 @@ void HostCard::paintTexts(QPainter& painter) const {
     }
     if (jumpLeft_) {
         paintIcon(painter, Icon::jump, QRectF(jumpLeft_ - 1, stateTop + 4, 16, 16), colors.text2);
-        write({jumpLeft_ + 22, stateTop, connect_->x() - jumpLeft_ - 22, stateHeight}, content_.jump);
+        write({jumpLeft_ + jumpSign, stateTop, jumpWidth_ - gap - jumpSign, stateHeight}, content_.jump);
     }
     painter.restore();
 }

@@ -69,7 +69,8 @@ class HostCard final : public QAbstractButton {
     Part* updates_ = nullptr;
     int stateLeft_ = 0; ///< 0 while the word has no room
     int jumpLeft_ = 0;
-    double lift_ = 0; ///< of the face; negative is up
+    int jumpWidth_ = 0; ///< with the gap behind it
+    double lift_ = 0;   ///< of the face; negative is up
     double water_;
     QVariantAnimation* lifting_ = nullptr;
     QVariantAnimation* rising_ = nullptr;
