@@ -37,7 +37,12 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
     for (int upload = 0; upload < mostUploads; ++upload) {
         const auto copy = co_await answer(client.pull(keys.authKey));
         if (isOver()) co_return;
-        if (!copy) co_return publish(failed(copy.error().description()));
+        if (!copy) {
+            // The account may be gone, and with it the copy that a person may count on who forgets this one.
+            const bool isRefused = copy.error().kind == VaultError::Kind::server;
+            if (isRefused && !local_->dirty) persist(Change::edit);
+            co_return publish(failed(copy.error().description()));
+        }
         const auto there = copy->vault ? keys.open(*copy->vault) : VaultData();
         if (!there) co_return publish(failed(there.error().description()));
         if (phase_ != Phase::unlocked) co_return;

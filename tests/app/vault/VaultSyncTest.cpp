@@ -298,6 +298,9 @@ TEST(VaultSync, anAccountIsAttachedOnceAndDeleted) {
     EXPECT_EQ(LocalFile::fromJson(platform::readFile(a.file).value()), a.store->local());
     EXPECT_EQ(labels(*a.store), std::vector<std::string>{"web"});
 
+    EXPECT_FALSE(sameVault.store->local()->dirty);
+    EXPECT_EQ(sameVault.sync(), Kind::failed);
+    EXPECT_TRUE(sameVault.store->local()->dirty) << "the server has nothing of it any more";
     EXPECT_EQ(complaint(QCoro::waitFor(sameVault.store->deleteAccount())),
               "Сервер синхронизации: неверный e-mail или мастер-пароль");
     EXPECT_EQ(sameVault.store->local()->email, email);
