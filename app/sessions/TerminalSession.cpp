@@ -17,6 +17,7 @@ namespace {
 
 constexpr auto quietTime = 400ms;           ///< without output, before a command may have ended
 constexpr auto settledTime = 4s;            ///< connected for so long, before others may use the host
+constexpr qsizetype longestTitle = 200;     ///< letters
 constexpr std::int64_t scrollback = 10'000; ///< lines, or the start of an upgrade is gone before its end
 
 cobaltine::TerminalView::Options viewOptions(double fontSize) {
@@ -87,6 +88,8 @@ TerminalSession::~TerminalSession() {
 }
 
 void TerminalSession::setTitle(std::string title) {
+    // A program may change it all the time, and each one is measured and painted.
+    title = QString::fromStdString(title).left(longestTitle).toStdString();
     if (title.empty()) title = name();
     if (title == title_) return;
     title_ = std::move(title);

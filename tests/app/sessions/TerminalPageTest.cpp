@@ -56,6 +56,13 @@ struct TerminalPageTest : testing::Test {
 
 } // namespace
 
+TEST_F(TerminalPageTest, keepsOnlyTheBeginningOfAProgramsTitle) {
+    open("a");
+    sessions.current()->view().feed("\033]2;" + std::string(1000, 'x') + "\a");
+    waitUntil([&] { return sessions.current()->title() != "a"; });
+    EXPECT_EQ(sessions.current()->title(), std::string(200, 'x'));
+}
+
 TEST_F(TerminalPageTest, keepsATabInFrontAsTabsComeAndGo) {
     EXPECT_EQ(page.title(), "Терминал");
     for (const char* name : {"a", "b", "c"}) open(name);
