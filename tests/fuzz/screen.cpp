@@ -123,7 +123,11 @@ class Viewer : public TerminalDelegate {
                                std::int64_t height) override {
         insertBitmap(source, {width, height, std::move(bytes)}, {.cell = {2, 4}});
     }
-    void send(Terminal&, Bytes data) override { replies_.append(data.begin(), data.end()); }
+    void send(Terminal&, Bytes data) override {
+        // A shell would run what stands before it.
+        CHECK(std::ranges::find_first_of(data, std::string_view("\r\n")) == data.end());
+        replies_.append(data.begin(), data.end());
+    }
 
     void check(const Buffer& buffer) const {
         const std::int64_t count = buffer.lines().count();
