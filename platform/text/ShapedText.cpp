@@ -1,5 +1,6 @@
 #include "platform/text/ShapedText.h"
 
+#include "platform/text/Graphemes.h"
 #include "platform/text/TextItems.h"
 
 #include <algorithm>
@@ -151,7 +152,7 @@ class Shaper {
     }
 
     static bool isAccent(char16_t character) {
-        if (character < 0x300) return false;
+        if (isPlain(character)) return false;
         const int type = u_charType(character);
         const hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), character);
         return (type == U_NON_SPACING_MARK || type == U_ENCLOSING_MARK) &&
