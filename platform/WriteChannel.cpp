@@ -18,12 +18,11 @@ struct Block {
     std::vector<std::uint8_t> bytes;
     WriteChannel::Report report;
     std::size_t written = 0;
+    bool isDone = false; ///< not before its turn, even when it is empty
 
     /// Roughly the memory that a block takes. Bytes alone don't tell it: millions of short answers would cost
     /// gigabytes.
     static constexpr std::size_t memoryFor(std::size_t bytes) { return bytes + 256; }
-
-    bool isWritten() const { return written == bytes.size(); }
 
     /// Writes until the block is done or the descriptor refuses; returns the errno of that.
     int writeTo(int descriptor) {
@@ -35,6 +34,7 @@ struct Block {
                 return errno;
             }
         }
+        isDone = true;
         return 0;
     }
 };
@@ -46,19 +46,22 @@ struct WriteChannel::Core : std::enable_shared_from_this<Core> {
     std::atomic<std::size_t> waitingMemory = 0;
     std::atomic<bool> isStopped = false;
 
-    std::mutex mutex; // guards everything below, for as long as the descriptor takes something
+    std::mutex mutex; // guards everything below, but not the first block while the queue writes it
     std::shared_ptr<const Descriptor> descriptor;
     std::deque<Block> blocks; ///< not reported yet; the first ones may be written
+    bool isWriting = false;
     std::optional<DescriptorWatcher> untilWritable;
 
     Core(Descriptor opened, std::shared_ptr<Queue> writer)
         : queue(std::move(writer)), descriptor(std::make_shared<Descriptor>(std::move(opened))) {}
 
-    /// When nothing waits, the reader has the bytes before the queue's thread has even woken up. What is left
-    /// is the queue's, and so are errors.
+    /// When nothing waits, the reader has a key before the queue's thread has even woken up. What is left is
+    /// the queue's, and so are errors.
     void add(Block block) {
+        constexpr std::size_t longestKey = 4096; // a paste could hold up the caller
         const std::lock_guard lock(mutex);
-        if (!isStopped && (blocks.empty() || blocks.back().isWritten())) block.writeTo(descriptor->get());
+        const bool isNext = !isStopped && !isWriting && (blocks.empty() || blocks.back().isDone);
+        if (isNext && block.bytes.size() <= longestKey) block.writeTo(descriptor->get());
         blocks.push_back(std::move(block));
     }
 
@@ -77,7 +80,11 @@ struct WriteChannel::Core : std::enable_shared_from_this<Core> {
         untilWritable.reset();
         while (!blocks.empty()) {
             Block& next = blocks.front();
-            const int error = isStopped && !next.isWritten() ? ECANCELED : next.writeTo(descriptor->get());
+            isWriting = true;
+            lock.unlock();
+            const int error = isStopped && !next.isDone ? ECANCELED : next.writeTo(descriptor->get());
+            lock.lock();
+            isWriting = false;
             if (error == EAGAIN) {
                 untilWritable.emplace(descriptor, POLLOUT, queue,
                                       [core = shared_from_this()] { core->writeOn(); });

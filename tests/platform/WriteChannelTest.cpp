@@ -79,6 +79,17 @@ TEST_F(WriteChannelTest, writesBlocksInOrderAndWaitsForASlowReader) {
     EXPECT_EQ(reports, (std::vector<Report>{{1, large.size(), 0}, {2, 5, 0}, {3, large.size(), 0}}));
 }
 
+TEST_F(WriteChannelTest, letsNothingOvertakeABlockThatWaits) {
+    const std::string large(pipeSize + 10, 'l');
+    write(1, large);
+    queue->turn();
+    write(2, "");
+    std::string received = readAll();
+    write(3, "next");
+    ASSERT_TRUE(turnUntilReports(3));
+    EXPECT_EQ(received + readAll(), large + "next");
+}
+
 TEST_F(WriteChannelTest, dropsWhatWaitsWhenItIsStopped) {
     write(1, std::string(pipeSize + 1, 'x'));
     write(2, "x");
