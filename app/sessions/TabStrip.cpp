@@ -1,6 +1,7 @@
 #include "app/sessions/TabStrip.h"
 
 #include "app/sessions/TabChip.h"
+#include "app/shell/ScrollArea.h"
 
 #include <QHBoxLayout>
 #include <QScrollBar>
@@ -65,9 +66,7 @@ void TabStrip::refresh() {
 
 void TabStrip::showSelected() {
     const auto chip = std::ranges::find(chips_, sessions_.selected(), &TabChip::id);
-    if (chip == chips_.end()) return;
-    widget()->layout()->activate();
-    ensureWidgetVisible(*chip, 8, 0);
+    if (chip != chips_.end()) scrollTo(*this, **chip, 8);
 }
 
 void TabStrip::resizeEvent(QResizeEvent* event) {

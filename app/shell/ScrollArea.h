@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QLayout>
 #include <QScrollArea>
 
 namespace tidewell {
@@ -13,6 +14,14 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
     area.setFocusPolicy(Qt::NoFocus);
     area.viewport()->setAutoFillBackground(false);
     content->setAutoFillBackground(false); // setWidget has switched it on
+}
+
+/// Scrolls to a part of the content that may only just have come into its layout.
+inline void scrollTo(QScrollArea& area, QWidget& part, int margin = 0) {
+    QWidget& content = *area.widget();
+    content.layout()->activate();
+    content.resize(content.size().expandedTo(content.sizeHint())); // as the area itself would do, but later
+    area.ensureWidgetVisible(&part, margin, margin);
 }
 
 /// Gives the keyboard to a widget, and brings it into view with its name or its error. Qt does so for Tab

@@ -263,10 +263,7 @@ void Sidebar::scrollToFront() {
     if (inView_ == services_.sessions.selected()) return;
     inView_ = services_.sessions.selected();
     if (!inView_) return;
-    sessions_->activate();
-    QWidget& list = *sessionArea_->widget(); // a new session has made it longer
-    list.resize(list.width(), std::max(list.height(), list.sizeHint().height()));
-    sessionArea_->ensureWidgetVisible(entries_.at(*inView_), 0, 0);
+    scrollTo(*sessionArea_, *entries_.at(*inView_));
 }
 
 void Sidebar::updateSync() {

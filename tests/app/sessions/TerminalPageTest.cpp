@@ -87,6 +87,17 @@ TEST_F(TerminalPageTest, keepsATabInFrontAsTabsComeAndGo) {
     perform(PageCommand::nextTab);
 }
 
+TEST_F(TerminalPageTest, keepsTheChipInFrontInViewHoweverManyThereAre) {
+    for (int i = 0; i < 20; ++i) {
+        const std::string name = "server " + std::to_string(i);
+        open(name);
+        const QAbstractButton& chip = button(QString::fromStdString(name));
+        const QWidget& strip = *chip.parentWidget()->parentWidget();
+        EXPECT_TRUE(strip.rect().contains(QRect(chip.mapTo(&strip, QPoint()), chip.sizeHint()))) << name;
+        QApplication::processEvents(); // the strip settles before the next one comes
+    }
+}
+
 TEST_F(TerminalPageTest, showsTheTerminalInFrontAndGivesItTheKeyboard) {
     open("a");
     open("b");
