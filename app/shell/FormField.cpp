@@ -82,6 +82,7 @@ QPlainTextEdit* makeTextInput(const std::string& text, int height) {
     input->setFixedHeight(height);
     input->setTabChangesFocus(true);
     input->document()->setDocumentMargin(7);
+    input->document()->clearUndoRedoStacks(); // the margin is nothing to undo
     return input;
 }
 
