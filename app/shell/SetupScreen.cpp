@@ -51,11 +51,11 @@ SetupScreen::SetupScreen(VaultStore& store)
       other_(new Button(Button::Kind::link, {})) {
 
     auto* note = new QVBoxLayout(note_);
-    note->setContentsMargins(0, 0, 0, 8);
+    note->setContentsMargins(0, 0, 0, 10);
     note->setSpacing(0);
     note->addWidget(new Label(tr("Забытый пароль не восстановить: хранилище не откроет никто."),
                               TextSize::small, &ThemeColors::text2));
-    note->addSpacing(16);
+    note->addSpacing(12);
     note->addWidget(new Separator);
     note->addSpacing(14);
     note->addWidget(
@@ -64,7 +64,7 @@ SetupScreen::SetupScreen(VaultStore& store)
     damage_->setWordWrap(true);
     damage_->setContentsMargins(0, 0, 0, 12);
     fields().addLayout(makeHead(title_, tr("Серверы, ключи и сниппеты под одним паролем")));
-    fields().addSpacing(18);
+    fields().addSpacing(20);
     fields().addWidget(damage_);
     fields().addWidget(passwordField_);
     fields().addWidget(againField_);
@@ -74,9 +74,10 @@ SetupScreen::SetupScreen(VaultStore& store)
 
     main_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     main_->setFixedHeight(40);
-    buttons().addSpacing(30);
+    buttons().addSpacing(33);
     buttons().addWidget(main_);
-    buttons().addSpacing(8);
+    buttons().addSpacing(12);
+    other_->setFixedHeight(28);
     buttons().addWidget(other_, 0, Qt::AlignHCenter);
     connect(main_, &Button::clicked, this, [this] { go(); });
     connect(other_, &Button::clicked, this,
