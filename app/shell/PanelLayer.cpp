@@ -9,6 +9,18 @@
 
 namespace tidewell {
 
+namespace {
+
+class Scrim final : public QWidget {
+  public:
+    using QWidget::QWidget;
+
+  private:
+    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), AppTheme::colors().scrim); }
+};
+
+} // namespace
+
 PanelLayer::PanelLayer(QWidget& page, QWidget* parent) : QWidget(parent), page_(page) {
     parent->installEventFilter(this);
     hide();
@@ -18,13 +30,14 @@ void PanelLayer::open(std::unique_ptr<Sheet> owned, std::function<void()> afterw
     Sheet* sheet = owned.release();
     const QPointer<QWidget> focus = window()->focusWidget();
     below().setEnabled(false);
-    open_.push_back({sheet, focus, std::move(afterwards)});
+    open_.push_back({new Scrim(this), sheet, focus, std::move(afterwards)});
     sheet->setParent(this);
     sheet->closed = [this, sheet] { remove(sheet); };
     sheet->grown = [this] { place(); };
     place();
     show();
     raise();
+    open_.back().scrim->show();
     sheet->show();
     if (QWidget* first = sheet->firstInput()) first->setFocus(Qt::OtherFocusReason);
     changed.notify();
@@ -35,8 +48,10 @@ void PanelLayer::remove(Sheet* sheet) {
     if (place == open_.end()) return;
     const Open closed = std::move(*place);
     open_.erase(place);
-    sheet->hide();
-    sheet->deleteLater();
+    for (QWidget* gone : {closed.scrim, static_cast<QWidget*>(sheet)}) {
+        gone->hide();
+        gone->deleteLater();
+    }
     below().setEnabled(true);
     if (open_.empty()) hide();
     if (closed.focusBefore) closed.focusBefore->setFocus(Qt::OtherFocusReason);
@@ -51,15 +66,12 @@ void PanelLayer::closeAll() {
 void PanelLayer::place() {
     setGeometry(parentWidget()->rect());
     for (const Open& open : open_) {
+        open.scrim->setGeometry(rect());
         const int width = std::min(open.sheet->preferredWidth(), this->width() - 32);
         const int height = std::min(open.sheet->preferredHeight(width), this->height() - 16);
         const int top = open.sheet->preferredTop().value_or((this->height() - height) * 2 / 5);
         open.sheet->setGeometry((this->width() - width) / 2, top, width, height);
     }
-}
-
-void PanelLayer::paintEvent(QPaintEvent*) {
-    QPainter(this).fillRect(rect(), AppTheme::colors().scrim);
 }
 
 bool PanelLayer::eventFilter(QObject* watched, QEvent* event) {

@@ -24,12 +24,12 @@ class PanelLayer final : public QWidget {
     platform::Notifier<> changed;
 
   protected:
-    void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent*) override {}
     bool eventFilter(QObject* watched, QEvent* event) override;
 
   private:
     struct Open {
+        QWidget* scrim; ///< over all that lies below the sheet
         Sheet* sheet;
         QPointer<QWidget> focusBefore;
         std::function<void()> afterwards;
