@@ -210,7 +210,7 @@ void SettingsPanel::addAccount() {
 
 void SettingsPanel::followAccount() {
     const auto& local = services_.store.local();
-    const bool hasAccount = local && local->email;
+    const bool hasAccount = local && local->email && !isRefused_;
     email_->setVisible(!hasAccount);
     attach_->setVisible(!hasAccount);
     delete_->setVisible(hasAccount);
@@ -246,6 +246,7 @@ QCoro::Task<> SettingsPanel::attach() {
     const auto outcome = co_await services_.store.attachAccount(email);
     if (!self) co_return;
     attach_->setBusy({});
+    if (outcome) isRefused_ = false;
     showOutcome(*accountNote_, outcome, {});
     followAccount();
 }
@@ -266,6 +267,8 @@ QCoro::Task<> SettingsPanel::deleteAccount() {
     const auto outcome = co_await services_.store.deleteAccount();
     if (!self) co_return;
     delete_->setBusy({});
+    isRefused_ = !outcome && outcome.error().kind == VaultError::Kind::server;
+    if (isRefused_) email_->setText(account_->text());
     followAccount();
     showOutcome(*accountNote_, outcome, outcome ? tr("Аккаунт удалён") : QString());
 }

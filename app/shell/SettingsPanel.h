@@ -47,6 +47,7 @@ class SettingsPanel final : public Panel {
     QCheckBox* sync_ = nullptr;
     QLineEdit* address_ = nullptr;
     QLineEdit* email_ = nullptr;
+    bool isRefused_ = false; ///< the server doesn't know this vault's account, so another may take its place
     Label* account_ = nullptr;
     Label* accountNote_ = nullptr;
     Label* mailsNote_ = nullptr;
