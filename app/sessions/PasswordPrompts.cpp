@@ -49,6 +49,15 @@ std::size_t findRemoteShell(std::string_view line) {
     return first;
 }
 
+/// What stands for the server in a prompt like "user@server:~$ "; empty where nothing does.
+std::string_view serverIn(std::string_view prompt) {
+    const std::size_t at = prompt.find('@');
+    if (at == prompt.npos) return {};
+    prompt.remove_prefix(at + 1);
+    const auto* end = std::ranges::find_if_not(prompt, [](char c) { return isWordPart(c) || c == '.'; });
+    return {prompt.begin(), end};
+}
+
 bool isLoginQuestion(std::string_view question) {
     return (question.ends_with("password:") || question.ends_with("пароль:")) &&
            !question.contains("passphrase");
@@ -102,6 +111,7 @@ void PasswordPrompts::start(platform::Instant now, const std::optional<std::stri
     startedAt_ = now;
     sentLogin_ = sentSudo_ = gaveUpSudo_ = false;
     leftAt_.reset();
+    server_.clear();
     sudoLine_.reset();
     // No line stands above the question of the first one.
     if (command && callsSudo(*command)) sudoLine_ = "";
@@ -114,7 +124,10 @@ void PasswordPrompts::typed(const SessionScreen& screen, const std::optional<std
     const std::string_view prompt = screen.prompt();
     const bool hasName = std::ranges::any_of(prompt, isLetterOrDigit); // "$ " is every server's
     if (hasName && prompt == leftAt_) leftAt_.reset();
-    if (leftAt_) return;
+    const std::string_view server = serverIn(prompt);
+    if (server_.empty()) server_ = server;
+    const bool isElsewhere = !server.empty() && server != server_; // an alias or a pane of tmux led there
+    if (leftAt_ || isElsewhere) return;
     const std::size_t leaves = findRemoteShell(*line);
     if (callsSudo(std::string_view(*line).substr(0, leaves))) sudoLine_ = line;
     if (leaves != line->npos) leftAt_ = prompt;

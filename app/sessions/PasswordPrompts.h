@@ -44,6 +44,7 @@ class PasswordPrompts {
     std::optional<std::string> sudoLine_; ///< the last thing sent, if it calls sudo and is not answered yet
     /// The prompt at which the user went on to another server. Until it is back, sudo is that server's.
     std::optional<std::string> leftAt_;
+    std::string server_; ///< as the first prompt that named one did; empty until then
     bool sentSudo_ = false;
     bool gaveUpSudo_ = false; ///< sudo has refused the password
 };

@@ -184,6 +184,22 @@ TEST_F(SudoTest, getsThePasswordOnlyOnTheHostItself) {
     }
 }
 
+/// A command of the user's own may lead there without a word of ssh, and so may a pane of tmux.
+TEST_F(SudoTest, getsThePasswordOnlyWhereThePromptNamesTheHost) {
+    typed("work", "me@here:~$ ");
+    for (const char* prompt : {"me@there:~$ ", "[me@there.example.org ~]$ ", "root@3f2a:/# "}) {
+        typed("sudo ls", prompt);
+        EXPECT_FALSE(answers()) << prompt;
+    }
+    for (const char* prompt : {"me@here:/srv/me@there$ ", "root@here:/# ", "$ "}) {
+        typed("sudo ls", prompt);
+        EXPECT_TRUE(answers()) << prompt;
+    }
+    prompts.start({}, {});
+    typed("sudo ls", "me@there:~$ ");
+    EXPECT_TRUE(answers()) << "its name was changed before it was connected to again";
+}
+
 TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {
     const std::string slip = "Sorry, try again.", question(sudoQuestion);
     typed("sudo ls");
