@@ -72,10 +72,8 @@ void TabChip::showTab(const SessionState& state, bool isSelected) {
         dot_ = dotColor(state);
         update();
     }
-    if (isSelected == isChecked() && font() == AppTheme::font(TextSize::small, Weight::regular)) return;
-    setChecked(isSelected);
+    setChecked(isSelected); // a click has done so already
     setFont(AppTheme::font(TextSize::small, isSelected ? Weight::bold : Weight::regular));
-    updateGeometry();
 }
 
 QSize TabChip::sizeHint() const {

@@ -80,6 +80,8 @@ TEST_F(TerminalPageTest, keepsATabInFrontAsTabsComeAndGo) {
     button("a").click();
     button("a").click();
     EXPECT_THAT(chips(), ElementsAre("[a]", "d"));
+    EXPECT_TRUE(button("a").font().bold());
+    EXPECT_FALSE(button("d").font().bold());
     button("d").findChild<QAbstractButton*>()->click();
     EXPECT_THAT(chips(), ElementsAre("[a]"));
     perform(PageCommand::closeTab);
