@@ -113,6 +113,7 @@ void EntryList::setRows(const std::vector<Row>& rows) {
         Entry*& entry = entries_[row.id];
         if (!entry) entry = new Entry(row.id, *this);
         if (column_->indexOf(entry) != i) column_->insertWidget(i, entry);
+        entry->show(); // the layout would do so later, and nobody could lead there yet
         entry->setRow(row, i == 0);
         ++i;
     }

@@ -19,7 +19,7 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
 /// Scrolls to a part of the content that may only just have come into its layout.
 inline void scrollTo(QScrollArea& area, QWidget& part, int margin = 0) {
     QWidget& content = *area.widget();
-    content.layout()->activate();
+    if (QLayout* layout = content.layout()) layout->activate();
     content.resize(content.size().expandedTo(content.sizeHint())); // as the area itself would do, but later
     area.ensureWidgetVisible(&part, margin, margin);
 }
@@ -29,7 +29,7 @@ inline void scrollTo(QScrollArea& area, QWidget& part, int margin = 0) {
 inline void leadTo(QWidget& widget) {
     widget.setFocus(Qt::OtherFocusReason);
     for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget())
-        if (auto* area = qobject_cast<QScrollArea*>(around)) return area->ensureWidgetVisible(&widget, 0, 40);
+        if (auto* area = qobject_cast<QScrollArea*>(around)) return scrollTo(*area, widget, 40);
 }
 
 } // namespace tidewell

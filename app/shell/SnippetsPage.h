@@ -15,6 +15,7 @@ class SnippetsPage final : public QWidget {
     explicit SnippetsPage(const Services& services);
 
     void addSnippet() { services_.ui.setEditingSnippet(SnippetEntry()); }
+    void focusRow(const platform::Uuid& snippet) { list_->focusRow(snippet); }
 
   private:
     void update();

@@ -73,9 +73,11 @@ void Workspace::followState() {
     if (!ui.quickConnect() && quickConnect_) quickConnect_->close();
     if (ui.editingSnippet() && !editsSnippet_) {
         editsSnippet_ = true;
-        panels_->open(std::make_unique<SnippetEditor>(services_.store, *ui.editingSnippet()), [this] {
+        const platform::Uuid id = ui.editingSnippet()->id;
+        panels_->open(std::make_unique<SnippetEditor>(services_.store, *ui.editingSnippet()), [this, id] {
             editsSnippet_ = false;
             services_.ui.setEditingSnippet(std::nullopt);
+            if (page_ == UIState::Page::snippets) snippets_->focusRow(id);
         });
     }
 }

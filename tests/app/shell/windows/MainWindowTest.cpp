@@ -171,6 +171,20 @@ TEST(MainWindow, showsTheCardThatAnArrowLeadsTo) {
     EXPECT_EQ(card->visibleRegion().boundingRect(), card->rect());
 }
 
+TEST(MainWindow, leadsToTheRowOfANewSnippetInALongList) {
+    std::vector<SnippetEntry> snippets(100);
+    for (SnippetEntry& snippet : snippets) snippet.command = "uptime";
+    OpenVault machine({.snippets = snippets});
+    TestWindow test(machine);
+    test.ui.setPage(UIState::Page::snippets);
+    test.press("Новый сниппет");
+    test.find<QPlainTextEdit>("Команда")->setPlainText("date");
+    test.press("Сохранить");
+    const QWidget* row = test.window.focusWidget();
+    EXPECT_EQ(row->accessibleName(), "date");
+    EXPECT_EQ(row->visibleRegion().boundingRect(), row->rect());
+}
+
 TEST(MainWindow, comesBackToTheSameCard) {
     OpenVault machine({.hosts = {hostNamed("db"), hostNamed("web-01")}});
     const TestWindow test(machine);
