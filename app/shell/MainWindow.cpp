@@ -119,8 +119,10 @@ void MainWindow::addMenus() {
     using enum UIState::Page;
     const auto show = [this](UIState::Page page) {
         return [this, page] {
-            tools_.ui.setPage(page);
-            workspace_->focusPage();
+            if (tools_.ui.page() == page)
+                workspace_->focusPage();
+            else
+                tools_.ui.setPage(page); // where the keyboard was when the page was left
         };
     };
     const auto on = [this](UIState::Page page, auto action) {

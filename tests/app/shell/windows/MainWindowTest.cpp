@@ -192,6 +192,9 @@ TEST(MainWindow, comesBackToTheSameCard) {
     machine.store.lock();
     machine.open();
     EXPECT_EQ(QApplication::focusWidget(), test.find("web-01"));
+    for (const auto page : {Qt::Key_2, Qt::Key_1})
+        QTest::keyClick(QApplication::focusWidget(), page, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(QApplication::focusWidget(), test.find("web-01"));
 }
 
 TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
