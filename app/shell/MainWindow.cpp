@@ -100,11 +100,12 @@ MainWindow::~MainWindow() {
     disconnect(qApp, nullptr, this, nullptr);
 }
 
-void MainWindow::addCommand(QMenu& menu, const QString& name, const QString& keys,
-                            std::function<void()> action, Reach reach) {
+QAction* MainWindow::addCommand(QMenu& menu, const QString& name, const QString& keys,
+                                std::function<void()> action, Reach reach) {
     QAction* command = menu.addAction(name, this, std::move(action));
     if (!keys.isEmpty()) command->setShortcut(QKeySequence(keys));
     commands_.push_back({command, reach});
+    return command;
 }
 
 void MainWindow::followCommands() {
@@ -142,7 +143,7 @@ void MainWindow::addMenus() {
     addCommand(
         file, tr("Синхронизировать"), "Ctrl+Shift+S", [this] { tools_.store.syncNow(); }, Reach::always);
     addCommand(file, tr("Настройки"), {}, [this] { workspace_->showSettings(); });
-    addCommand(file, tr("Заблокировать"), "Ctrl+Shift+L", [this] { lock(); }, Reach::always);
+    lockCommand_ = addCommand(file, tr("Заблокировать"), "Ctrl+Shift+L", [this] { lock(); }, Reach::always);
     file.addSeparator();
     file.addAction(tr("Выйти"), QKeySequence("Ctrl+Shift+Q"), this, [this] { close(); });
 
@@ -179,6 +180,16 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
         QApplication::postEvent(menuBar(), new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier));
     return QMainWindow::eventFilter(watched, event);
+}
+
+/// A question about a link is a window of its own, and takes all keys. The vault locks from there, too.
+void MainWindow::childEvent(QChildEvent* event) {
+    auto* dialog = event->polished() ? qobject_cast<QDialog*>(event->child()) : nullptr;
+    if (dialog) dialog->addAction(lockCommand_);
+    // One may come a moment after the click, when the vault is locked already.
+    if (dialog && phase_ != Phase::unlocked)
+        QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
+    QMainWindow::childEvent(event);
 }
 
 void MainWindow::addFontCommands(QMenu& menu) {

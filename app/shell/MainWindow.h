@@ -21,13 +21,14 @@ class MainWindow final : public QMainWindow {
   protected:
     void closeEvent(QCloseEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void childEvent(QChildEvent* event) override;
 
   private:
     void addMenus();
     /// When a command of the open vault works: with its page in reach, or also behind a panel.
     enum class Reach { page, always };
-    void addCommand(QMenu& menu, const QString& name, const QString& keys, std::function<void()> action,
-                    Reach reach = Reach::page);
+    QAction* addCommand(QMenu& menu, const QString& name, const QString& keys, std::function<void()> action,
+                        Reach reach = Reach::page);
     void followCommands();
     void addFontCommands(QMenu& menu);
 
@@ -43,6 +44,7 @@ class MainWindow final : public QMainWindow {
     Workspace* workspace_;
     PanelLayer* questions_; ///< over whatever the window shows
     std::vector<std::pair<QAction*, Reach>> commands_;
+    QAction* lockCommand_ = nullptr;
     std::vector<QMenu*> menusOfTheVault_;
     QPointer<QFocusFrame> focusRing_; ///< belongs to the place where it shows
     std::optional<VaultStore::Phase> phase_;

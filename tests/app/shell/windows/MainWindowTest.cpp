@@ -126,16 +126,30 @@ TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
     EXPECT_EQ(test.find<QPlainTextEdit>("Заметки")->toPlainText(), "a long note");
 }
 
-TEST(MainWindow, takesQuestionsAboutLinksAwayWhenItLocks) {
+TEST(MainWindow, locksBehindQuestionsAboutLinksAndTakesThemAway) {
     OpenVault machine;
     TestWindow test(machine);
-    cobaltine::presentLinkAlert(
-        {.message = "Open?", .explanation = "", .link = "ssh://secret.example.org", .isQuestion = true},
-        &test.window, [] { ADD_FAILURE() << "nobody agreed"; });
-    const QPointer<QDialog> question(test.window.findChild<QDialog*>());
-    ASSERT_TRUE(question);
-    machine.store.lock();
-    EXPECT_TRUE(!question || !question->isVisible());
+    const auto ask = [&] {
+        cobaltine::presentLinkAlert(
+            {.message = "Open?", .explanation = "", .link = "ssh://secret.example.org", .isQuestion = true},
+            &test.window, [] { ADD_FAILURE() << "nobody agreed"; });
+    };
+    const auto question = [&]() -> QDialog* {
+        for (auto* dialog : test.window.findChildren<QDialog*>())
+            if (dialog->isVisible()) return dialog;
+        return nullptr;
+    };
+    ask();
+    ASSERT_TRUE(question());
+    question()->activateWindow();
+    QCoreApplication::processEvents();
+    QTest::keyClick(question(), Qt::Key_L, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(machine.store.phase(), VaultStore::Phase::locked);
+    EXPECT_FALSE(question());
+
+    ask();
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(question()) << "the link was clicked right before";
 }
 
 TEST(MainWindow, losesNoKeyThatIsSavedWhileItLocks) {
