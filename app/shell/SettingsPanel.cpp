@@ -118,8 +118,15 @@ void SettingsPanel::addLook() {
     auto* font = makeChoice();
     font->setFixedWidth(88);
     for (const int size : fontSizes) font->addItem(QString::number(size), size);
-    const double size = settings_[setting::fontSize];
-    chooseOrAdd(*font, size, QString::number(size));
+    const auto showSize = [this, font] {
+        const QSignalBlocker silence(font);
+        const double size = settings_[setting::fontSize];
+        chooseOrAdd(*font, size, QString::number(size));
+    };
+    showSize();
+    fontSizeChange_ = settings_.changed.subscribe([showSize](std::string_view key) {
+        if (key == setting::fontSize.key) showSize();
+    });
     connect(font, &QComboBox::currentIndexChanged, this, [this, font] {
         settings_.set(setting::fontSize, font->currentData().toDouble());
         services_.sessions.setFontSize(font->currentData().toDouble());

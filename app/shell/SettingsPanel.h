@@ -56,6 +56,7 @@ class SettingsPanel final : public Panel {
     Button* mailsOn_ = nullptr;
     Button* mailsOff_ = nullptr;
     platform::Subscription subscription_;
+    platform::Subscription fontSizeChange_; ///< by its shortcuts, which work here, too
 };
 
 } // namespace tidewell

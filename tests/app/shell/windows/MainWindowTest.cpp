@@ -77,6 +77,18 @@ TEST(MainWindow, leadsThroughTheFieldsInTheirOrder) {
     expectOrder({"Мастер-пароль", "Мастер-пароль ещё раз", "E-mail", "Адрес сервера синхронизации"});
 }
 
+TEST(MainWindow, showsTheFontSizeThatAShortcutHasSet) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    test.press("Настройки");
+    const auto* size = test.find<QComboBox>("Размер шрифта");
+    ASSERT_TRUE(size);
+    const int before = size->currentText().toInt();
+    for (QAction* command : test.window.findChildren<QAction*>())
+        if (command->text() == "Крупнее") command->trigger();
+    EXPECT_EQ(size->currentText().toInt(), before + 1);
+}
+
 TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
     OpenVault machine;
     const TestWindow test(machine);
