@@ -179,6 +179,7 @@ void TerminalSession::end(std::optional<int> exitCode) {
     view_->setClosed(true);
     input_.connectionEnded();
     commandTimer_ = {}; // what ended with the connection was not waited for
+    if (clipboardAnswer_) answerClipboard(false);
     const SessionState closed{.kind = SessionState::Kind::closed, .exitCode = exitCode};
     view_->feedBelow(closed.closedBanner());
     setState(closed);

@@ -64,12 +64,15 @@ void PanelLayer::closeAll() {
 }
 
 void PanelLayer::place() {
+    constexpr int margin = 8;
     setGeometry(parentWidget()->rect());
     for (const Open& open : open_) {
         open.scrim->setGeometry(rect());
         const int width = std::min(open.sheet->preferredWidth(), this->width() - 32);
-        const int height = std::min(open.sheet->preferredHeight(width), this->height() - 16);
-        const int top = open.sheet->preferredTop().value_or((this->height() - height) * 2 / 5);
+        const std::optional<int> highest = open.sheet->preferredTop();
+        const int room = this->height() - highest.value_or(margin) - margin;
+        const int height = std::min(open.sheet->preferredHeight(width), room);
+        const int top = highest.value_or((this->height() - height) * 2 / 5);
         open.sheet->setGeometry((this->width() - width) / 2, top, width, height);
     }
 }

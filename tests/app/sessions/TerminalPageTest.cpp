@@ -162,6 +162,7 @@ TEST_F(TerminalPageTest, hidesNoLineBehindItsWarning) {
 TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
     open("a");
     open("b");
+    waitUntil([&] { return sessions.sessions()[0]->state().kind == SessionState::Kind::closed; });
     std::optional<bool> answer;
     SSHTerminalView& view = sessions.sessions()[0]->view();
     view.processDelegate()->clipboardReadRequested(view, [&](bool isAllowed) { answer = isAllowed; });
@@ -175,6 +176,11 @@ TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
         return answer.has_value();
     });
     EXPECT_EQ(answer, true);
+    EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
+
+    view.processDelegate()->clipboardReadRequested(view, [&](bool isAllowed) { answer = isAllowed; });
+    view.processDelegate()->processTerminated(view, 255);
+    EXPECT_EQ(answer, false) << "nobody waits for it any more";
     EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
 }
 
