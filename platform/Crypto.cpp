@@ -22,6 +22,9 @@ struct Free {
 
 using CipherContext = std::unique_ptr<EVP_CIPHER_CTX, Free>;
 
+/// OpenSSL would take its tables down when the program ends, also from under a thread that derives a key.
+[[maybe_unused]] const int keepsTables = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
+
 } // namespace
 
 bool fillRandom(std::span<std::uint8_t> bytes) {

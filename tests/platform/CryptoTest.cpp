@@ -2,8 +2,10 @@
 #include "platform/KeyAgreement.h"
 #include "platform/Uuid.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
 #include <numeric>
+#include <thread>
 
 using namespace platform;
 
@@ -111,4 +113,18 @@ TEST(AgreementKey, bothSidesFindTheSameSecret) {
     offCurve[64] ^= 1;
     EXPECT_FALSE(one->sharedSecret(offCurve));
     EXPECT_FALSE(one->sharedSecret({}));
+}
+
+TEST(CryptoDeathTest, LetsTheProgramEndWhileKeysAreDerived) {
+    const auto endAmidWork = [] {
+        static std::atomic<int> begun = 0;
+        std::thread([] {
+            std::array<std::uint8_t, 32> key{};
+            while (fillRandom(key) && derivePbkdf2("tide", key, 20, key)) ++begun;
+        }).detach();
+        while (begun < 100) std::this_thread::yield();
+        std::exit(0);
+    };
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    for (int i = 0; i < 5; ++i) EXPECT_EXIT(endAmidWork(), testing::ExitedWithCode(0), "");
 }
