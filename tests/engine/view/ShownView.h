@@ -3,6 +3,7 @@
 #include "engine/terminal/Terminal.h"
 #include "engine/view/TerminalViewParts.h"
 #include "tests/engine/view/EventLoop.h"
+#include "tests/engine/view/PlainOwner.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -11,10 +12,9 @@
 namespace cobaltine {
 
 /// A view and its owner, who takes down what it hears, each call in a few words.
-struct ShownView : TerminalViewDelegate {
+struct ShownView : PlainOwner {
     TerminalView view;
     std::vector<std::string> heard;
-    std::string sent;
 
     ShownView() { view.setTerminalDelegate(this); }
     ~ShownView() override { view.setTerminalDelegate(nullptr); }
@@ -34,13 +34,6 @@ struct ShownView : TerminalViewDelegate {
         EXPECT_TRUE(runUntil([&] { return isPast; }));
         return answerTo("");
     }
-
-    void sizeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
-    void setTerminalTitle(TerminalView&, std::string_view) override {}
-    void hostCurrentDirectoryUpdate(TerminalView&, const std::optional<std::string>&) override {}
-    void send(TerminalView&, Bytes data) override { sent.append(data.begin(), data.end()); }
-    void scrolled(TerminalView&, double) override {}
-    void rangeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
 };
 
 } // namespace cobaltine

@@ -4,6 +4,7 @@
 #include "engine/terminal/Terminal.h"
 #include "engine/view/TerminalViewParts.h"
 #include "tests/engine/view/EventLoop.h"
+#include "tests/engine/view/PlainOwner.h"
 
 #include <QImage>
 #include <QVBoxLayout>
@@ -14,9 +15,8 @@ namespace cobaltine {
 namespace {
 
 /// Takes down what it hears, each call in a few words.
-struct Owner : TerminalViewDelegate {
+struct Owner : PlainOwner {
     std::vector<std::string> heard;
-    std::string sent;
 
     void sizeChanged(TerminalView&, std::int64_t cols, std::int64_t rows) override {
         heard.push_back("size " + std::to_string(cols) + "x" + std::to_string(rows));
@@ -27,9 +27,6 @@ struct Owner : TerminalViewDelegate {
     void hostCurrentDirectoryUpdate(TerminalView&, const std::optional<std::string>& directory) override {
         heard.push_back("directory " + directory.value_or("-"));
     }
-    void send(TerminalView&, Bytes data) override { sent.append(data.begin(), data.end()); }
-    void scrolled(TerminalView&, double) override {}
-    void rangeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
     void bell(TerminalView&) override { heard.push_back("bell"); }
 
     bool has(const std::string& words) const { return std::ranges::find(heard, words) != heard.end(); }

@@ -17,11 +17,10 @@ TerminalView::Options openOptions() {
 }
 
 /// A view that lets programs do anything, with clipboards of its own.
-struct OpenView : TerminalViewDelegate {
+struct OpenView : PlainOwner {
     std::optional<TerminalView> view{std::in_place, openOptions()};
     MemoryPasteboard clipboard;
     MemoryPasteboard primary;
-    std::string sent;
     std::vector<std::function<void(KittyClipboardPermissionResult)>> questions;
     std::optional<KittyClipboardPermissionResult> answer = KittyClipboardPermissionResult{.allowed = true};
     std::optional<std::vector<std::string>> ownTypes;
@@ -61,12 +60,6 @@ struct OpenView : TerminalViewDelegate {
         const std::function<void(KittyClipboardPermissionResult)>& reply) override {
         answer ? reply(*answer) : questions.push_back(reply);
     }
-    void sizeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
-    void setTerminalTitle(TerminalView&, std::string_view) override {}
-    void hostCurrentDirectoryUpdate(TerminalView&, const std::optional<std::string>&) override {}
-    void send(TerminalView&, Bytes data) override { sent.append(data.begin(), data.end()); }
-    void scrolled(TerminalView&, double) override {}
-    void rangeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
 };
 
 std::string typesReply(std::string_view types) {

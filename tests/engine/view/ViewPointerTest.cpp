@@ -1,6 +1,7 @@
 #include "engine/frames/TerminalSnapshot.h"
 #include "engine/view/PointerSettings.h"
 #include "engine/view/TerminalViewParts.h"
+#include "tests/engine/view/PlainOwner.h"
 
 #include <QContextMenuEvent>
 #include <QCoreApplication>
@@ -11,9 +12,8 @@ namespace cobaltine {
 namespace {
 
 /// A view that fills its window, with a hand on the mouse.
-struct Desk : TerminalViewDelegate {
+struct Desk : PlainOwner {
     TerminalView view;
-    std::string sent;
     std::uint64_t time = 0;
 
     Desk() {
@@ -39,13 +39,6 @@ struct Desk : TerminalViewDelegate {
     bool release(Qt::MouseButton button, QPointF cell) {
         return act(QEvent::MouseButtonRelease, button, cell);
     }
-
-    void sizeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
-    void setTerminalTitle(TerminalView&, std::string_view) override {}
-    void hostCurrentDirectoryUpdate(TerminalView&, const std::optional<std::string>&) override {}
-    void send(TerminalView&, Bytes data) override { sent.append(data.begin(), data.end()); }
-    void scrolled(TerminalView&, double) override {}
-    void rangeChanged(TerminalView&, std::int64_t, std::int64_t) override {}
 };
 
 TEST(ViewPointer, countsClicksByTheirOwnTimes) {
