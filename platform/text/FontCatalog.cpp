@@ -26,7 +26,8 @@ std::vector<const FontFace*> facesOfFamily(std::string_view family) {
     const FontSet found(FcFontList(nullptr, pattern.get(), properties.get()), FcFontSetDestroy);
 
     std::vector<const FontFace*> faces;
-    for (const FcPattern* face : usablePatterns(found)) faces.push_back(&FontFace::from(face));
+    for (const FcPattern* face : usablePatterns(found))
+        if (const FontFace& readable = FontFace::from(face); readable.isReadable()) faces.push_back(&readable);
     return faces;
 }
 

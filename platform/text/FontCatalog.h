@@ -11,7 +11,8 @@ namespace platform {
 /// Patterns of installed faces, as fontconfig hands them out.
 using FontSet = std::unique_ptr<FcFontSet, void (*)(FcFontSet*)>;
 
-/// All faces of an installed family; none when it is not installed.
+/// The faces of an installed family; none when it is not installed. A family may also come in files that only
+/// fontconfig reads, such as Type 1 and web fonts: these are left out.
 std::vector<const FontFace*> facesOfFamily(std::string_view family);
 
 /// The faces to ask for characters, the closest to this family and style first.

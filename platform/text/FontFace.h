@@ -32,6 +32,7 @@ class FontFace {
     int index() const { return index_; } ///< as FreeType counts: a named instance in the upper bits
     const FaceStyle& style() const { return style_; }
     bool hasColorGlyphs() const { return hasColorGlyphs_; }
+    bool isReadable() const { return hb_face_get_glyph_count(hb_font_get_face(shaper_)) > 0; }
     const std::string& postScriptName() const { return postScriptName_; }
 
     /// Measures in units of the face, `unitsPerEm` to its size.

@@ -1,6 +1,12 @@
 #include "platform/text/Font.h"
 
+#include "platform/text/FontCatalog.h"
+
+#include <cstdlib>
+#include <fstream>
 #include <gtest/gtest.h>
+#include <string>
+#include <unistd.h>
 
 namespace {
 
@@ -37,6 +43,45 @@ TEST(Font, FindsTheStylesOfItsFamily) {
 
     const Font emoji = *Font::named("Noto Color Emoji", 12);
     EXPECT_EQ(emoji.bold(), emoji) << "a family of one face has no other styles";
+}
+
+/// The same font, packed as web pages carry it.
+std::string packedForWeb(std::span<const std::uint8_t> font) {
+    const auto read = [&](std::size_t at) {
+        return std::uint32_t{font[at]} << 24 | font[at + 1] << 16 | font[at + 2] << 8 | font[at + 3];
+    };
+    const std::size_t tables = read(4) >> 16;
+    std::string packed;
+    const auto append = [&](std::uint32_t value) {
+        for (const int shift : {24, 16, 8, 0}) packed += char(value >> shift);
+    };
+    const std::size_t moved = 44 + 20 * tables - (12 + 16 * tables); // its directory is longer
+    for (const std::uint32_t value : {std::uint32_t{0x774F4646}, read(0), std::uint32_t(font.size() + moved),
+                                      std::uint32_t(tables << 16), std::uint32_t(font.size())})
+        append(value);
+    packed.resize(44);
+    for (std::size_t at = 12; at < 12 + 16 * tables; at += 16) {
+        const std::uint32_t length = read(at + 12);
+        for (const std::uint32_t value :
+             {read(at), std::uint32_t(read(at + 8) + moved), length, length, read(at + 4)})
+            append(value);
+    }
+    packed.append(reinterpret_cast<const char*>(font.data()) + 12 + 16 * tables,
+                  font.size() - 12 - 16 * tables);
+    return packed;
+}
+
+TEST(Font, LeavesOutFilesThatOnlyFontconfigReads) {
+    std::string path = testing::TempDir() + "font-XXXXXX";
+    ::close(::mkstemp(path.data()));
+    std::ofstream(path) << packedForWeb(mono.face().bytes());
+    ASSERT_TRUE(FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())));
+
+    const auto faces = platform::facesOfFamily("DejaVu Sans Mono");
+    EXPECT_EQ(faces.size(), 4);
+    EXPECT_EQ(Font::named("DejaVu Sans Mono", 12), mono);
+    FcConfigAppFontClear(nullptr);
+    ::unlink(path.c_str());
 }
 
 TEST(Font, MeasuresWithoutHinting) {
