@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 #include <unordered_map>
 
 namespace platform {
@@ -18,10 +19,15 @@ enum class Presentation : char32_t { any, monochrome, color };
 /// What a face must have, and whether it should have it in colour.
 struct Wanted {
     std::u32string characters;
+    std::u32string composed; ///< what serves as well: accented letters in one piece
     Presentation presentation = Presentation::any;
 
+    bool isFound(const auto& has) const {
+        return std::ranges::all_of(characters, has) ||
+               (!composed.empty() && std::ranges::all_of(composed, has));
+    }
     bool isCoveredBy(const FontFace& face) const {
-        return std::ranges::all_of(characters, [&](char32_t character) {
+        return isFound([&](char32_t character) {
             hb_codepoint_t glyph = 0;
             return hb_font_get_nominal_glyph(face.shaper(), character, &glyph) != 0;
         });
@@ -31,6 +37,24 @@ struct Wanted {
                face.hasColorGlyphs() == (presentation == Presentation::color);
     }
 };
+
+/// Empty when no letter joins its accents.
+std::u32string composed(std::u32string_view characters) {
+    UErrorCode error = U_ZERO_ERROR;
+    const UNormalizer2* const rules = unorm2_getNFCInstance(&error);
+    std::u32string result;
+    for (const char32_t character : characters) {
+        const UChar32 whole = result.empty() || U_FAILURE(error)
+                                  ? U_SENTINEL
+                                  : unorm2_composePair(rules, static_cast<UChar32>(result.back()),
+                                                       static_cast<UChar32>(character));
+        if (whole >= 0)
+            result.back() = static_cast<char32_t>(whole);
+        else
+            result += character;
+    }
+    return result.size() < characters.size() ? result : std::u32string();
+}
 
 Wanted wantedFor(std::u32string_view grapheme) {
     constexpr char32_t textSelector = 0xFE0E;
@@ -43,6 +67,7 @@ Wanted wantedFor(std::u32string_view grapheme) {
     }
     if (grapheme.contains(emojiSelector)) wanted.presentation = Presentation::color;
     if (grapheme.contains(textSelector)) wanted.presentation = Presentation::monochrome;
+    wanted.composed = composed(wanted.characters);
     return wanted;
 }
 
@@ -84,9 +109,8 @@ class SystemFaces {
     }
 
     static bool hasAll(const FcCharSet* characters, const Wanted& wanted) {
-        return characters && std::ranges::all_of(wanted.characters, [&](char32_t character) {
-                   return FcCharSetHasChar(characters, character);
-               });
+        return characters &&
+               wanted.isFound([&](char32_t character) { return FcCharSetHasChar(characters, character); });
     }
 
     const FontFace* search(const Wanted& wanted) const {

@@ -46,6 +46,13 @@ TEST(Shape, FindsAFontForEveryCharacter) {
     for (const FallbackCase& test : fallbacks) EXPECT_EQ(layout(test.text), test.layout) << test.what;
 }
 
+TEST(Shape, FindsAnAccentedLetterInOnePiece) {
+    const Font font = *Font::named("Noto Mono", 12);
+    ASSERT_FALSE(font.glyph(U'\u0306')) << "the accent alone";
+    EXPECT_EQ(layout(u"и\u0306а", font), "NotoMono 0 2");
+    EXPECT_EQ(shape(u"и\u0306", font)->runs[0].glyphs[0].glyph, font.glyph(U'й'));
+}
+
 TEST(Shape, AsksTheCascadeFirst) {
     const Font cascade[] = {*Font::named("Noto Sans CJK KR", 40)};
     const auto shaped = shape(u"漢", mono.withCascade(cascade));
