@@ -111,7 +111,7 @@ bool Base64Stream::decode(std::string_view piece, std::vector<std::uint8_t>& byt
         }
         if (piece[at] == '=') return takePadding(piece.substr(at), bytes);
         const std::uint8_t value = values[static_cast<std::uint8_t>(piece[at++])];
-        if (value == invalid) return false;
+        if (value == invalid || isHalfPadded_) return false;
         group_ = group_ << 6 | value;
         if (++count_ < 4) continue;
         for (const int shift : {16, 8, 0}) bytes.push_back(static_cast<std::uint8_t>(group_ >> shift));
@@ -122,8 +122,10 @@ bool Base64Stream::decode(std::string_view piece, std::vector<std::uint8_t>& byt
 }
 
 bool Base64Stream::takePadding(std::string_view padding, std::vector<std::uint8_t>& bytes) {
-    if (count_ < 2 || padding != std::string_view("==").substr(static_cast<std::size_t>(count_ - 2)))
-        return false;
+    const std::string_view rest = std::string_view("==").substr(count_ == 3 || isHalfPadded_);
+    if (count_ < 2 || !rest.starts_with(padding)) return false;
+    isHalfPadded_ = padding.size() < rest.size();
+    if (isHalfPadded_) return true;
     bytes.push_back(static_cast<std::uint8_t>(group_ >> (count_ == 2 ? 4 : 10)));
     if (count_ == 3) bytes.push_back(static_cast<std::uint8_t>(group_ >> 2));
     group_ = 0;

@@ -33,7 +33,8 @@ class Base64Stream {
     bool takePadding(std::string_view padding, std::vector<std::uint8_t>& bytes);
 
     std::uint32_t group_ = 0;
-    int count_ = 0; ///< characters in the group
+    int count_ = 0;             ///< characters in the group
+    bool isHalfPadded_ = false; ///< the first of two "=" has come
 };
 
 } // namespace platform

@@ -18,7 +18,9 @@ TEST(Base64Stream, takesPaddingBehindEveryPiece) {
     EXPECT_EQ(decoded({"YW", "JjZGV", "mZ2g="}), "abcdefgh");
     EXPECT_EQ(decoded({"YX=="}), "a"); // bits that don't count
     EXPECT_EQ(decoded({"YQ==YQ=="}), "malformed");
-    EXPECT_EQ(decoded({"YQ="}), "malformed");
+    EXPECT_EQ(decoded({"YQ=", "="}), "a");
+    EXPECT_EQ(decoded({"YQ="}), "incomplete");
+    EXPECT_EQ(decoded({"YQ=", "YQ=="}), "malformed");
     EXPECT_EQ(decoded({"YWJj\nZGVm"}), "malformed");
     EXPECT_EQ(decoded({"YWJjZG"}), "incomplete");
 }
