@@ -53,7 +53,10 @@ void KittyGraphicsCommand::remove() {
                    it.meetsRows(screenTop, screenTop + terminal_.rows() - 1);
         });
         break;
-    case 'i': removeOfImage(control_.imageId); break;
+    case 'i':
+        if (!control_.imageId) return;
+        removeOfImage(control_.imageId);
+        break;
     case 'n':
         removeOfImage(control_.imageNumber ? screen_.idOfNumber(*control_.imageNumber) : std::nullopt);
         break;

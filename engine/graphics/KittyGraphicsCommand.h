@@ -51,9 +51,9 @@ class KittyGraphicsCommand {
         KittyPlacementKey key;
         KittyPlacementOrigin origin;
     };
-    std::expected<std::optional<Parent>, KittyGraphicsError> resolveParent();
+    std::expected<std::optional<Parent>, KittyGraphicsError> resolveParent(std::uint32_t imageId);
     const KittyPlacementRecord* chooseParent();
-    std::optional<KittyGraphicsError> checkChain(const KittyPlacementRecord& parent);
+    std::optional<KittyGraphicsError> checkChain(const KittyPlacementRecord& parent, std::uint32_t imageId);
     std::optional<KittyGraphicsError> fit(KittyPlacementRecord& placement, const KittyGraphicsImage& image);
     void moveCursorBehind(const KittyPlacementRecord& placement);
 

@@ -28,7 +28,7 @@ bool KittyGraphicsCommand::place(std::uint32_t imageId) {
     const bool isVirtual = control_.unicodePlaceholder != 0;
     if (isVirtual && (control_.parentImageId || control_.parentPlacementId))
         return fail("EINVAL: virtual placement cannot refer to a parent");
-    const auto parent = resolveParent();
+    const auto parent = resolveParent(imageId);
     if (!parent) return fail(parent.error());
     const bool isOwnParent = control_.parentImageId == imageId && control_.placementId &&
                              control_.parentPlacementId == control_.placementId;
@@ -90,12 +90,13 @@ Extent derived(const Axis& axis, double pixels) {
 
 /// A side that wasn't given follows from the other one, or from the image's own size.
 std::pair<Extent, Extent> extents(const Axis& x, const Axis& y) {
-    const auto ratio = [](const Axis& to, const Axis& from) {
-        return static_cast<double>(to.source) / static_cast<double>(from.source);
+    // The product comes first: it is exact, and a quotient a hair too large would take another cell.
+    const auto following = [](const Axis& from, const Axis& to) {
+        return given(from).pixels * static_cast<double>(to.source) / static_cast<double>(from.source);
     };
     if (x.cells > 0 && y.cells > 0) return {given(x), given(y)};
-    if (x.cells > 0) return {given(x), derived(y, given(x).pixels * ratio(y, x))};
-    if (y.cells > 0) return {derived(x, given(y).pixels * ratio(x, y)), given(y)};
+    if (x.cells > 0) return {given(x), derived(y, following(x, y))};
+    if (y.cells > 0) return {derived(x, following(y, x)), given(y)};
     return {derived(x, static_cast<double>(x.source)), derived(y, static_cast<double>(y.source))};
 }
 
@@ -153,13 +154,14 @@ void KittyGraphicsCommand::moveCursorBehind(const KittyPlacementRecord& placemen
     restrictCursor(terminal_);
 }
 
-auto KittyGraphicsCommand::resolveParent() -> std::expected<std::optional<Parent>, KittyGraphicsError> {
+auto KittyGraphicsCommand::resolveParent(std::uint32_t imageId)
+    -> std::expected<std::optional<Parent>, KittyGraphicsError> {
     if (!control_.parentImageId) return std::nullopt;
     if (!screen_.findImage(*control_.parentImageId))
         return std::unexpected("ENOPARENT: parent image not found");
     const KittyPlacementRecord* const parent = chooseParent();
     if (!parent) return std::unexpected("ENOPARENT: parent placement not found");
-    if (const auto error = checkChain(*parent)) return std::unexpected(*error);
+    if (const auto error = checkChain(*parent, imageId)) return std::unexpected(*error);
 
     auto origin = KittyPlacementOrigins(screen_.placements()).of(*parent);
     if (!origin) return std::unexpected("ENOPARENT: parent placement not found");
@@ -185,10 +187,10 @@ const KittyPlacementRecord* KittyGraphicsCommand::chooseParent() {
     return chosen;
 }
 
-std::optional<KittyGraphicsError> KittyGraphicsCommand::checkChain(const KittyPlacementRecord& parent) {
+std::optional<KittyGraphicsError> KittyGraphicsCommand::checkChain(const KittyPlacementRecord& parent,
+                                                                   std::uint32_t imageId) {
     const auto isThis = [&](const KittyPlacementKey& key) {
-        return control_.imageId && control_.placementId &&
-               key == KittyPlacementKey{*control_.imageId, *control_.placementId, false};
+        return control_.placementId && key == KittyPlacementKey{imageId, *control_.placementId, false};
     };
     if (isThis(parent.key)) return "EINVAL: placement cannot be its own parent";
     int budget = 8;

@@ -105,6 +105,18 @@ TEST(KittyCommands, answerAndLeaveImagesAndPlacements) {
           {"a=p,i=1,p=4,P=1,U=1", "", "Gi=1,p=4;EINVAL: virtual placement cannot refer to a parent"}},
          "1",
          "1.1@0,0 1*1 of 0,0+10*20; 1.2@3,2 1*1 of 0,0+10*20; 1.3@2,2 1*1 of 0,0+10*20"},
+        {"no circle under an image's number either",
+         {{"a=T,I=5,p=1,s=10,v=20", cell, "Gi=1,I=5,p=1;OK"},
+          {"a=p,i=1,p=2,P=1,Q=1", "", "Gi=1,p=2;OK"},
+          {"a=p,I=5,p=1,P=1,Q=2", "", "GI=5,p=1;ECYCLE: parent chain creates a cycle"}},
+         "1",
+         "1.1@0,0 1*1 of 0,0+10*20; 1.2@0,0 1*1 of 0,0+10*20"},
+        {"a deletion that names no image frees none",
+         {{"a=T,i=1,s=10,v=20", cell, "Gi=1;OK"},
+          {"a=T,i=2,P=1,s=10,v=20", cell, "Gi=2;OK"},
+          {"i=1,s=10,v=20", cell, "Gi=1;OK"},
+          {"a=d,d=I", "", ""}},
+         "1 2"},
     };
     for (const CommandCase& expected : cases) {
         PictureHost host;
@@ -140,6 +152,7 @@ TEST(KittyCommands, findRoomForAPicture) {
         {"a=p,i=1,X=5", "1@0,0 11*3 of 0,0+100*50", {11, 2}},
         {"a=p,i=1,c=4", "1@0,0 4*1 of 0,0+100*50", {4, 0}},
         {"a=p,i=1,r=1", "1@0,0 4*1 of 0,0+100*50", {4, 0}},
+        {"a=p,i=1,c=17,w=17,h=6", "1@0,0 17*3 of 0,0+17*6", {17, 2}},
         {"a=p,i=1,c=20,r=2", "1@0,0 20*2 of 0,0+100*50", {0, 2}},
         {"a=p,i=1,x=90,y=10,w=20,h=20", "1@0,0 1*1 of 90,10+10*20", {1, 0}},
         {"a=p,i=1,C=1", "1@0,0 10*3 of 0,0+100*50", {0, 0}},
