@@ -3,6 +3,7 @@
 #include "platform/images/ReaderOfQt.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 namespace platform {
@@ -49,7 +50,11 @@ std::optional<PictureFormat> formatOf(File file) {
 }
 
 double usableDensity(double dotsPerInch) {
-    return dotsPerInch >= 1 && dotsPerInch <= 72'000 ? dotsPerInch : 72;
+    if (!(dotsPerInch >= 1 && dotsPerInch <= 72'000)) return 72;
+    // PNG files count whole dots in a metre, which makes 143.99 of 144 and would blur the picture.
+    constexpr double halfDotInMetre = 0.0127;
+    const double whole = std::round(dotsPerInch);
+    return std::abs(dotsPerInch - whole) <= halfDotInMetre ? whole : dotsPerInch;
 }
 
 void setDensity(PictureHeader& header, double x, double y, double unitsPerInch) {

@@ -124,7 +124,7 @@ TEST(PictureFiles, areReadInEveryFormat) {
 TEST(PictureFiles, tellTheirDensity) {
     const auto density = [](const File& file) {
         const auto header = readPictureHeader(file);
-        return std::pair(std::round(header->dotsPerInchX), std::round(header->dotsPerInchY));
+        return std::pair(header->dotsPerInchX, header->dotsPerInchY);
     };
     QImage image = flag();
     image.setDotsPerMeterX(5669);
