@@ -44,6 +44,7 @@ LocalProcessTerminalView::LocalProcessTerminalView(Options options, QWidget* par
       adapter_(std::make_shared<Adapter>(*this)),
       process_(std::make_shared<LocalProcess>(adapter_, viewCallQueue(), LocalProcess::Delivery::direct)) {
     parts().ownerRegistersInput = true;
+    parts().links.resolvesAgainstShellDirectory = true;
     parts().locked("setProgram", [&](Terminal&) {
         parts().delegate.setProgram([process = std::weak_ptr(process_)](Bytes data) {
             if (const auto running = process.lock()) running->send(data);

@@ -86,6 +86,12 @@ TEST(LocalProcessTerminalView, aPasteThatIsHeldBackSubmitsNoCommandLine) {
     EXPECT_TRUE(isSubmitted());
 }
 
+TEST(LocalProcessTerminalView, findsFilesFromWhereItsShellStands) {
+    Tab tab;
+    tab.feed("\033]7;file:///etc\a");
+    EXPECT_TRUE(runUntil([&] { return tab.pointerShowsHand("./passwd", false); }));
+}
+
 TEST(LocalProcessTerminalView, theNextProgramFindsNothingSwitchedOn) {
     Tab tab;
     tab.run("printf 'before\\r\\n\\033[?1049h\\033[?1003;1006;2004;1004h\\033[?25l\\033[>31u\\033[5;10r"
