@@ -4,6 +4,8 @@
 #include "engine/view/ProgressBar.h"
 #include "engine/view/TerminalViewParts.h"
 
+#include <algorithm>
+
 namespace cobaltine {
 
 namespace {
@@ -69,10 +71,11 @@ void ViewProgress::paint(platform::Duration now) {
     };
     if (!current_) return setLayer(std::nullopt);
     const platform::Color tint = tint_.value_or(paletteColor(parts_.view, QPalette::Highlight));
+    const int width = std::max(parts_.view.width() - parts_.scroller.reservedWidth(), 0);
     const ProgressBar bar{.motion = motion_,
                           .now = now,
                           .color = ProgressBar::colorOf(current_->state, tint),
-                          .width = static_cast<double>(parts_.view.width() - parts_.scroller.reservedWidth()),
+                          .width = static_cast<double>(width),
                           .viewHeight = static_cast<double>(parts_.view.height()),
                           .scale = parts_.size.geometry().scale};
     setLayer(bar.layer());

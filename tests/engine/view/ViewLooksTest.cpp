@@ -167,6 +167,10 @@ TEST_F(Scrolling, theLegacyLookTakesRoomFromTheText) {
     EXPECT_EQ(bar->value(), bar->maximum());
     bar->triggerAction(QAbstractSlider::SliderSingleStepSub);
     EXPECT_EQ(view.terminal()->normalBuffer().yDisp(), bar->maximum() - 1);
+
+    view.parts().progress.report({.state = ProgressReportState::set, .progress = 40});
+    view.resize(bar->width() / 2, view.height()); // nothing is left
+    view.resize(view.sizeFor(80, 20).toSize());
     view.setScrollerStyle(ScrollerStyle::overlay);
     EXPECT_GT(view.terminalDimensions().cols, 80);
 }
