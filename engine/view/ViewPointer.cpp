@@ -249,7 +249,9 @@ void ViewPointer::report(std::string_view bytes) {
 
 void ViewPointer::scrollBy(std::int64_t rows) {
     rows < 0 ? parts_.view.scrollUp(-rows) : parts_.view.scrollDown(rows);
+    if (!parts_.view.canScroll()) return;
     parts_.frames.requestScroller();
+    parts_.scroller.viewMoved(); // at the end of the text, too: the user may want the knob
 }
 
 void ViewPointer::selectionFinished() {

@@ -121,6 +121,10 @@ TEST_F(Scrolling, theKnobComesAndGoesAndCanBeTaken) {
     };
     picture();
     EXPECT_FALSE(isShown(0s)) << "nobody has scrolled";
+    QWheelEvent wheel({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&view, &wheel);
+    EXPECT_TRUE(isShown(0s)) << "the text ends here, but the user looks for the knob";
+    EXPECT_FALSE(isShown(2s));
     view.scrollTo(90);
     EXPECT_TRUE(isShown(1600ms)) << "while it fades";
     view.scrollTo(91);
