@@ -171,17 +171,19 @@ PointerEvent ViewPointer::read(const QMouseEvent& event) {
     return result;
 }
 
-/// On text that reads from right to left, the columns are those that are seen there.
+/// The column is that of the letter which is seen there, also on lines of double width and in text that reads
+/// from right to left.
 PointerPlace ViewPointer::place(QPointF inWindow) const {
     const QPointF corner = parts_.view.mapTo(parts_.view.window(), QPointF(0, 0));
     PointerPlace result = grid().place({inWindow.x(), inWindow.y()}, {corner.x(), corner.y()});
-    if (parts_.frames.look.bidiHostPolicy != BidiHostPolicy::respectTerminal) return result;
     parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
+        std::int64_t& column = result.cell.col;
         const auto* row = snapshot.row(snapshot.firstRow + result.cell.row);
-        if (!row || !row->bidiLayout) return;
+        if (!row || column < 0 || column >= snapshot.cols) return;
+        if (row->line.renderMode() != RenderLineMode::single) column /= 2;
+        if (!row->bidiLayout || parts_.frames.look.bidiHostPolicy != BidiHostPolicy::respectTerminal) return;
         const std::vector<std::int64_t>& columns = row->bidiLayout->visualToLogicalCol;
-        if (result.cell.col >= 0 && result.cell.col < std::ssize(columns))
-            result.cell.col = columns[static_cast<std::size_t>(result.cell.col)];
+        if (column < std::ssize(columns)) column = columns[static_cast<std::size_t>(column)];
     });
     return result;
 }

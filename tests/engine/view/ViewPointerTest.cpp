@@ -105,13 +105,19 @@ TEST(ViewPointer, showsWhatAPressWouldDo) {
     EXPECT_EQ(desk.view.pointerSettings().scrollSensitivity, 0.05);
 }
 
-TEST(ViewPointer, hitsTheLetterThatIsSeenInTextFromRightToLeft) {
+TEST(ViewPointer, hitsTheLetterThatIsSeen) {
     Desk desk;
-    desk.view.feed("\033[?1000h\033[?1006h\033[H\033[2Jאבג");
-    desk.view.renderOwner().updateSnapshot({});
+    desk.view.feed("\033[?1000h\033[?1006h");
     const std::int64_t lastColumn = desk.view.terminalDimensions().cols - 1;
-    desk.press(Qt::LeftButton, QPointF(static_cast<double>(lastColumn), 0));
-    EXPECT_EQ(desk.sent, "\033[<0;1;1M");
+    const auto pressAt = [&](const char* text, std::int64_t column) {
+        desk.view.feed(std::string("\033[H\033[2J") + text);
+        desk.view.renderOwner().updateSnapshot({});
+        desk.sent.clear();
+        desk.press(Qt::LeftButton, QPointF(static_cast<double>(column), 0));
+        return std::exchange(desk.sent, {});
+    };
+    EXPECT_EQ(pressAt("אבג", lastColumn), "\033[<0;1;1M") << "from right to left";
+    EXPECT_EQ(pressAt("\033#6wide", 7), "\033[<0;4;1M") << "on a line of double width";
 }
 
 } // namespace
