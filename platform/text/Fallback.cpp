@@ -40,6 +40,7 @@ struct Wanted {
 
 /// Empty when no letter joins its accents.
 std::u32string composed(std::u32string_view characters) {
+    if (characters.size() < 2) return {};
     UErrorCode error = U_ZERO_ERROR;
     const UNormalizer2* const rules = unorm2_getNFCInstance(&error);
     std::u32string result;
