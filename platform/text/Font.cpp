@@ -99,18 +99,21 @@ std::optional<Font> Font::named(std::string_view family, double size) {
 Font Font::monospaced(double size) {
     static const FontFace& preferred = []() -> const FontFace& {
         std::optional<Font> best;
+        std::optional<Font> readable;
         std::set<std::string> seen;
         for (const FcPattern* pattern : usablePatterns(facesByPreference({.family = "monospace"}))) {
             const std::string family = FontFace::from(pattern).style().family;
             if (!seen.insert(family).second) continue;
             const auto font = named(family, 12);
-            if (!font || !hasEqualWidths(*font)) continue;
+            if (!font) continue;
+            if (!readable && font->glyph(U'W')) readable = font;
+            if (!hasEqualWidths(*font)) continue;
             if (hasFourStyles(*font)) return font->face();
             if (!best) best = font;
         }
         if (best) return best->face();
         log(LogLevel::error, "text", "no monospaced font is installed");
-        return FontFace::none();
+        return readable ? readable->face() : FontFace::none();
     }();
     return interned(preferred, size, {});
 }

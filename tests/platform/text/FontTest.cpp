@@ -111,4 +111,16 @@ TEST(Font, OfTheSystemIsMonospaced) {
     EXPECT_EQ(font.size(), 13);
 }
 
+TEST(Font, OfASystemWithoutMonospacedOnesHasLetters) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a program asks the system only once
+    const std::string serif = Font::named("DejaVu Serif", 12)->face().file();
+    const auto ask = [&] {
+        FcConfig* const fonts = FcConfigCreate();
+        FcConfigAppFontAddFile(fonts, reinterpret_cast<const FcChar8*>(serif.c_str()));
+        FcConfigSetCurrent(fonts);
+        std::_Exit(Font::monospaced(12).glyph(U'W') ? 0 : 1);
+    };
+    EXPECT_EXIT(ask(), testing::ExitedWithCode(0), "");
+}
+
 } // namespace
