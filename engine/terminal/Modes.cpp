@@ -122,11 +122,7 @@ Report reportCursor(Terminal& terminal) {
 }
 
 void setMarginMode(Terminal& terminal, bool on) {
-    if (on && terminal.modes.conformance < TerminalConformance::vt400) return;
-    terminal.setMarginMode(on);
-    if (on) return;
-    terminal.buffer().setMarginLeft(0);
-    terminal.buffer().setMarginRight(terminal.cols() - 1);
+    if (!on || terminal.modes.conformance >= TerminalConformance::vt400) terminal.setMarginMode(on);
 }
 
 /// What follows a switch of the screen, also when that screen was shown already.

@@ -61,6 +61,8 @@ void Terminal::setup(bool isReset) {
         activateNormalBuffer(false);
         GraphicsServices::clearAlternateScreen(*this);
         altBuffer_->clear();
+        altBuffer_->savedCursor = {};
+        altBuffer_->tabStops = TabStops(cols_);
         resetSemanticPromptState(*this, true);
     } else {
         normalBuffer_->resize({cols_, rows_});
@@ -231,8 +233,14 @@ void Terminal::setWraparound(bool on) {
     modes.wraparound = normalBuffer_->wraparound = altBuffer_->wraparound = on;
 }
 
+/// Some controls read the margins without asking for the mode, so none may be left behind.
 void Terminal::setMarginMode(bool on) {
     modes.margin = normalBuffer_->marginMode = altBuffer_->marginMode = on;
+    if (on) return;
+    for (Buffer* screen : {normalBuffer_.get(), altBuffer_.get()}) {
+        screen->setMarginLeft(0);
+        screen->setMarginRight(screen->cols() - 1);
+    }
 }
 
 void Terminal::setMouseMode(MouseMode mode) {

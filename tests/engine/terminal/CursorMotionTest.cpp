@@ -76,6 +76,11 @@ TEST(CursorMotion, respectsMarginsFromInside) {
         {"tabs end at the margin", "\033[3G\t", "", {5, 0}},
         {"backspace outside of it", "\033[2G\b", "", {0, 0}},
         {"no margins left", "\033[?69l\033[4G\033[9C", "", {9, 0}},
+        {"nor on the other screen", "\033[?47h\033[?69l\033[?47l\033[E", "", {0, 1}},
+        {"nor behind a cursor that was saved without",
+         "\033[?69l\0337\033[?69h\033[3;6s\0338\033[E",
+         "",
+         {0, 1}},
         {"impossible margins change nothing", "\033[7;4s\033[4G\033[9C", "", {5, 0}},
         {"a margin without an end", "\033[4s\033[2G\033[E", "", {3, 1}},
     };

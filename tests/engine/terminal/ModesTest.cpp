@@ -160,7 +160,7 @@ TEST(Modes, returnToTheirDefaultsBySoftReset) {
 TEST(Modes, returnToTheirDefaultsByFullReset) {
     Host host({.cols = 10, .rows = 4});
     host.feed("\033]2;title\a1\n2\n3\n4\n5\n\033[?1049htext\033[3;4H");
-    host.feed("\033[?1;4;5;6;45;95;1002;1004;1006;1045;2004;2026h\033[?7;25l\033[2;3r\033[1;44m\033("
+    host.feed("\033[3g\033[?1;4;5;6;45;95;1002;1004;1006;1045;2004;2026h\033[?7;25l\033[2;3r\033[1;44m\033("
               "0\0337\033[?2004s");
     host->hostCurrentDirectory = "file:///";
     const Heard heard = host.heardOf("\033c");
@@ -182,6 +182,8 @@ TEST(Modes, returnToTheirDefaultsByFullReset) {
     EXPECT_EQ(*host->titles.window, "title");
     host.feed("\033[?47h");
     EXPECT_EQ(host.text(), "");
+    host.feed("\033[3;4H\0338\tq");
+    EXPECT_EQ(host.text(), "        q") << "the alternate screen has forgotten its cursor and tabs";
 }
 
 TEST(Modes, chooseTheFormOfReplies) {
