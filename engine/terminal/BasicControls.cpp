@@ -1,3 +1,4 @@
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
 #include "engine/terminal/Printing.h"
@@ -178,6 +179,7 @@ void cmdReset(Terminal& terminal) {
     if (terminal.modes.allow80To132 && terminal.cols() == 132)
         terminal.resize({.cols = 80, .rows = terminal.rows()});
     terminal.resetToInitialState();
+    terminal.graphics->commandEnded(terminal);
 }
 
 } // namespace cobaltine

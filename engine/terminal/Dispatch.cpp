@@ -1,5 +1,6 @@
 #include "engine/terminal/Dispatch.h"
 
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/model/CharSets.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/Terminal.h"
@@ -217,7 +218,10 @@ void escDispatch(Terminal& terminal, std::string_view collect, char final) {
 
 void dispatchRareCsi(Terminal& terminal, const CsiParameters& parameters, std::string_view collect,
                      char final) {
-    if (CsiFunction* function = find(final, collect)) return function(terminal, parameters, collect);
+    if (CsiFunction* function = find(final, collect)) {
+        function(terminal, parameters, collect);
+        return terminal.graphics->commandEnded(terminal);
+    }
     terminal.logInfo("Cobaltine: Unknown CSI Code (collect=" + byteList(collect) + " code=" + final +
                      " pars=" + parameterList(parameters) + ")");
 }

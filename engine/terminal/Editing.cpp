@@ -1,3 +1,4 @@
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/BidiControls.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
@@ -113,6 +114,7 @@ void cmdRepeatPrecedingCharacter(Terminal& terminal, const CsiParameters& parame
     if (cell.isSpacerTail()) return;
     for (std::int64_t i = std::min(countOf(parameters), 2 * terminal.cols() * terminal.rows()); i > 0; --i)
         printCell(terminal, cell);
+    terminal.graphics->commandEnded(terminal);
 }
 
 void cmdTabClear(Terminal& terminal, const CsiParameters& parameters, std::string_view) {

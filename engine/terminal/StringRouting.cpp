@@ -1,6 +1,7 @@
 #include "engine/terminal/StringRouting.h"
 
 #include "engine/graphics/GraphicsServices.h"
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Text.h"
@@ -65,6 +66,7 @@ void routeOscString(Terminal& terminal, const OscCommand& command) {
     } else {
         handleOsc(terminal, command);
     }
+    terminal.graphics->commandEnded(terminal);
 }
 
 void routeApcString(Terminal& terminal, Bytes command) {

@@ -2,6 +2,7 @@
 #include "tests/engine/graphics/PictureHost.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace cobaltine;
 
@@ -28,7 +29,25 @@ bool hasPictures(PictureHost& host) {
     return !host.placements().empty() || !rasterImagePlacements(*host.terminal).empty();
 }
 
+/// Its bell takes as long as a turn may.
+class SlowHost : public PictureHost {
+    void bell(Terminal&) override { std::this_thread::sleep_for(std::chrono::milliseconds(5)); }
+};
+
 } // namespace
+
+TEST(FeedingTurns, letOthersInBehindWhatMayTakeLong) {
+    for (const std::string work : {"x\033[9b", "\033[?40h", "\033[$v", "\033]10;#123\a", "\033c"}) {
+        SlowHost host;
+        const std::string stream = "\a" + work + "\033[2Hb";
+        FeedingTurns turns(*host.terminal, bytesOf(stream));
+        turns.take();
+        EXPECT_EQ(row(host, 1), "") << work;
+        turns.take();
+        EXPECT_EQ(row(host, 1), "b") << work;
+        EXPECT_TRUE(turns.isDone());
+    }
+}
 
 TEST(FeedingTurns, endBehindEveryPicture) {
     PictureHost host;
