@@ -1,6 +1,7 @@
 #include "engine/view/LocalProcessTerminalView.h"
 
 #include "engine/reports/OscServices.h"
+#include "engine/selection/SearchService.h"
 #include "engine/view/TerminalViewParts.h"
 #include "platform/Text.h"
 
@@ -133,6 +134,7 @@ void LocalProcessTerminalView::processTerminated(std::optional<int> exitCode) {
     parts().locked("processTerminated", [&](Terminal& terminal) {
         ++parts().delegate.programNumber;
         programStatusProcessExited(terminal);
+        parts().search->invalidate(); // the other screen may come back
         terminal.programEnded();
     });
     parts().frames.request();

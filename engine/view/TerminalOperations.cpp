@@ -28,12 +28,18 @@ void TerminalOperations::resize(std::int64_t cols, std::int64_t rows) {
 }
 
 void TerminalOperations::changeScrollback(std::optional<std::int64_t> lines) {
-    parts_.locked("changeScrollback(_:)", [&](Terminal& terminal) { terminal.changeScrollback(lines); });
+    parts_.locked("changeScrollback(_:)", [&](Terminal& terminal) {
+        parts_.search->invalidate();
+        terminal.changeScrollback(lines);
+    });
     showScroller();
 }
 
 void TerminalOperations::clearScrollback() {
-    parts_.locked("clearScrollback()", [](Terminal& terminal) { terminal.clearScrollback(); });
+    parts_.locked("clearScrollback()", [&](Terminal& terminal) {
+        parts_.search->invalidate();
+        terminal.clearScrollback();
+    });
     showScroller();
 }
 

@@ -159,5 +159,12 @@ TEST_F(ViewSearchTest, tellsAHostsBarWhatThereIs) {
     EXPECT_TRUE(std::holds_alternative<TerminalFindStatus::Message>(bar->heard.back().value));
 }
 
+TEST_F(ViewSearchTest, countsNothingThatIsGone) {
+    const SearchPattern pattern{.term = "line"};
+    EXPECT_EQ(view.searchMatchSummary(pattern, 1000).total, 300);
+    view.operations().clearScrollback();
+    EXPECT_EQ(view.searchMatchSummary(pattern, 1000).total, view.terminalDimensions().rows - 1);
+}
+
 } // namespace
 } // namespace cobaltine
