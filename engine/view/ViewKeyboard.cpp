@@ -53,6 +53,7 @@ bool ViewKeyboard::scrollsPage(const QKeyEvent& event) const {
 
 void ViewKeyboard::releaseAll() {
     reader_.releaseAll();
+    deadKeys_.reset(); // nobody remembers an accent on coming back
     router.focusLost();
 }
 

@@ -10,6 +10,7 @@
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
 #include <thread>
+#include <xkbcommon/xkbcommon-keysyms.h>
 
 namespace cobaltine {
 namespace {
@@ -78,6 +79,23 @@ TEST(TerminalView, sendsKeysAsTheProgramWantsThem) {
         screen.press(each.key, each.text, each.modifiers);
         EXPECT_EQ(screen.owner.sent, each.bytes) << each.modes << " " << each.text;
     }
+}
+
+TEST(TerminalView, anAccentWaitsForItsLetterOnlyWhileTheKeyboardIsItsOwn) {
+    Screen screen;
+    const auto press = [&](std::uint32_t symbol, const char* text) {
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_unknown, {}, 0, symbol, 0, QString::fromUtf8(text));
+        QCoreApplication::sendEvent(&screen.view, &event);
+    };
+    press(XKB_KEY_dead_acute, "");
+    press(XKB_KEY_e, "e");
+    EXPECT_EQ(std::exchange(screen.owner.sent, {}), "é");
+
+    press(XKB_KEY_dead_acute, "");
+    QFocusEvent away(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+    QCoreApplication::sendEvent(&screen.view, &away);
+    press(XKB_KEY_e, "e");
+    EXPECT_EQ(screen.owner.sent, "e");
 }
 
 TEST(TerminalView, typingHidesTheSelectionAndComesBackToTheCaret) {
