@@ -10,6 +10,8 @@ namespace cobaltine {
 struct KeyInDelivery {
     std::optional<TerminalKeyEvent> event; ///< none for a key that typed plain text
     bool isRepeat = false;                 ///< it is held down
+    /// Not for modifier keys and releases, of which programs may want to hear, too.
+    bool isPress = true;
 };
 
 } // namespace cobaltine

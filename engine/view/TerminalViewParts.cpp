@@ -107,7 +107,9 @@ void TerminalView::Parts::updateMovement() {
 /// On the main thread, for each key or paste.
 void TerminalView::Parts::takeInput(Bytes bytes) {
     if (!ownerRegistersInput) renderOwner->scanUserInput(bytes);
-    view.ensureCaretIsVisible();
+    // With a modifier held the user selects and opens links, also in what has scrolled by.
+    const KeyInDelivery* key = input.keyInDelivery();
+    if (!key || key->isPress) view.ensureCaretIsVisible();
     frames.caret.inputCame();
     gpu.inputCame();
     output->inputCame();

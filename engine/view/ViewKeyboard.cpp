@@ -15,9 +15,10 @@ void ViewKeyboard::keyEvent(const QKeyEvent& event) {
     const bool isPress = key->type == KeyEvent::Type::down;
     if (isPress && scrollsPage(event)) return;
     // Whoever gets the key may run a dialog, in which further keys come.
-    const std::optional<Current> outer = std::exchange(
-        current_,
-        Current{.facts = readFacts(isPress), .symbol = event.nativeVirtualKey(), .isRepeat = key->isRepeat});
+    const std::optional<Current> outer = std::exchange(current_, Current{.facts = readFacts(isPress),
+                                                                         .symbol = event.nativeVirtualKey(),
+                                                                         .isRepeat = key->isRepeat,
+                                                                         .isPress = isPress});
     switch (key->type) {
     case KeyEvent::Type::down: router.keyDown(*key); break;
     case KeyEvent::Type::up: router.keyUp(*key); break;
@@ -76,7 +77,9 @@ bool ViewKeyboard::swapsHorizontalArrowKeys() const {
 
 void ViewKeyboard::send(std::string_view bytes, std::optional<TerminalKeyEvent> event) {
     parts_.input.send({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()},
-                      KeyInDelivery{.event = std::move(event), .isRepeat = current_ && current_->isRepeat});
+                      KeyInDelivery{.event = std::move(event),
+                                    .isRepeat = current_ && current_->isRepeat,
+                                    .isPress = !current_ || current_->isPress});
 }
 
 void ViewKeyboard::keyboardRouterScrollPage(PageDirection direction) {

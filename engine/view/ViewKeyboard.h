@@ -69,6 +69,7 @@ class ViewKeyboard final : TerminalKeyboardHost {
         Facts facts;
         std::uint32_t symbol = 0; ///< X11's
         bool isRepeat = false;
+        bool isPress = true;
         bool wasInterpreted = false;
     };
 

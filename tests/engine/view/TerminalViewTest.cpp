@@ -109,7 +109,12 @@ TEST(TerminalView, typingHidesTheSelectionAndComesBackToTheCaret) {
     EXPECT_FALSE(screen.locked([&](Terminal&) { return screen.view.selection().isActive(); }));
     screen.press(Qt::Key_PageUp, "");
     EXPECT_LT(screen.view.scrollPosition(), 1);
-    EXPECT_EQ(screen.owner.sent, "x");
+    EXPECT_EQ(std::exchange(screen.owner.sent, {}), "x");
+
+    screen.view.feed("\033[>10u"); // every key, and releases
+    screen.press(Qt::Key_Control, "");
+    EXPECT_EQ(screen.owner.sent, "\033[57442;5u\033[57442;1:3u");
+    EXPECT_LT(screen.view.scrollPosition(), 1) << "a modifier key alone is for the text in view";
 }
 
 TEST(TerminalView, leavesTheMenusTheirChords) {
