@@ -209,8 +209,9 @@ bool TerminalKeyboardRouter::sendLegacyFunctionalKey(const KeyEvent& event) {
 
 /// Without application cursor mode the page keys are the view's.
 bool TerminalKeyboardRouter::scrollsPage(Key key) {
-    const bool isUp = key == Key::pageUp;
-    if ((!isUp && key != Key::pageDown) || host_.keyboardModes().applicationCursor) return false;
+    const bool isUp = key == Key::pageUp || key == Key::keypadPageUp;
+    const bool isDown = key == Key::pageDown || key == Key::keypadPageDown;
+    if ((!isUp && !isDown) || host_.keyboardModes().applicationCursor) return false;
     host_.keyboardRouterScrollPage(isUp ? PageDirection::up : PageDirection::down);
     return true;
 }

@@ -44,7 +44,8 @@ bool ViewKeyboard::claims(const QKeyEvent& event) const {
 /// With Shift the page keys are the view's, whatever the shell has switched on.
 bool ViewKeyboard::scrollsPage(const QKeyEvent& event) const {
     const bool isUp = event.key() == Qt::Key_PageUp;
-    if ((!isUp && event.key() != Qt::Key_PageDown) || event.modifiers() != Qt::ShiftModifier) return false;
+    const Qt::KeyboardModifiers held = event.modifiers() & ~Qt::KeypadModifier;
+    if ((!isUp && event.key() != Qt::Key_PageDown) || held != Qt::ShiftModifier) return false;
     if (parts_.locked("scrollsPage",
                       [](const Terminal& terminal) { return terminal.isCurrentBufferAlternate(); }))
         return false;

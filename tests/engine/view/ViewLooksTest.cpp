@@ -107,6 +107,9 @@ TEST_F(Scrolling, shiftWithThePageKeysIsAlwaysTheUsers) {
     EXPECT_EQ(view.scrollPosition(), 1);
     EXPECT_EQ(press(Qt::ShiftModifier), "");
     EXPECT_LT(view.scrollPosition(), 1);
+    const double position = view.scrollPosition();
+    EXPECT_EQ(press(Qt::ShiftModifier | Qt::KeypadModifier), "");
+    EXPECT_LT(view.scrollPosition(), position);
     view.feed("\033[?1049h");
     EXPECT_EQ(press(Qt::ShiftModifier), "^[5;2~");
 }
