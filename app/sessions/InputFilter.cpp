@@ -30,7 +30,7 @@ InputFilter::InputFilter(Helpers helpers)
 std::optional<std::string> InputFilter::filterInput(const TypedInput& input) {
     const SessionScreen screen = helpers_.screen();
     // Keys that a full-screen program took stand in no line.
-    if (std::exchange(wasAlternate_, screen.isAlternate) && !screen.isAlternate) lineBuffer_.replace("");
+    if (std::exchange(wasAlternate_, screen.isAlternate) && !screen.isAlternate) lineBuffer_.begin();
 
     if (holdsBack(input, screen)) return "";
     if (auto rest = acceptSuggestion(input.bytes)) {
@@ -51,7 +51,7 @@ void InputFilter::outputArrived(const SessionScreen& screen) {
 }
 
 void InputFilter::connectionEnded() {
-    lineBuffer_.replace("");
+    lineBuffer_.begin();
     sentScreen_.reset();
     modelTask_.cancel();
     publish({});
@@ -136,7 +136,7 @@ std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& scre
     const std::string_view shown = screen.commandBeforeCursor();
     const bool isEchoBehind = typed.size() > shown.size() && platform::trimmed(typed).starts_with(shown);
     if (!isEchoBehind) judge(shown);
-    if (!line) judge(screen.wholeCommand());
+    if (!line || lineBuffer_.mayHaveRest()) judge(screen.wholeCommand());
     return worst;
 }
 

@@ -29,10 +29,13 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
         const std::string_view pending = bytes.substr(written, at - written);
         written = at + 1;
         switch (byte) {
-        case 0x03: // Ctrl+C
         case 0x04: // Ctrl+D
         case 0x15: // Ctrl+U
+            mayHaveRest_ |= !text_;
             text_ = "";
+            break;
+        case 0x03: // Ctrl+C
+            begin();
             break;
         case 0x08:
         case 0x7F:
@@ -43,7 +46,7 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
         case '\r':
             append(pending);
             submit();
-            text_ = "";
+            begin();
             break;
         default: text_.reset();
         }

@@ -14,6 +14,10 @@ class TypedLine {
     /// None while the line is untracked.
     const std::optional<std::string>& text() const { return text_; }
     void replace(std::string text) { text_ = std::move(text); }
+    /// The next line is empty.
+    void begin() { *this = {}; }
+    /// A key cut the line at a place that only the shell knew: what stood behind the cursor may be left.
+    bool mayHaveRest() const { return mayHaveRest_; }
 
     /// Follows one batch of input. `submit` hears of each line break, with the line still there. What is
     /// pasted between marks is typed text, line breaks included.
@@ -24,6 +28,7 @@ class TypedLine {
     void removeLastCharacter();
 
     std::optional<std::string> text_ = "";
+    bool mayHaveRest_ = false;
 };
 
 } // namespace tidewell

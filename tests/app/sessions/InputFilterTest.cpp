@@ -127,6 +127,8 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
         {"pasted between marks", {"\x1b[200~cd x\nrm -rf /\nls\x1b[201~"}, "> ls", ""},
         {"recalled", {up}, "me$ rm -rf /", ""},
         {"recalled, with the cursor moved", {up, "\x1b[D"}, "me$ rm", " -rf /"},
+        {"recalled, and cut before the cursor", {up, "\x1b[D", "\x15"}, "me$ ", "rm -rf /"},
+        {"recalled, and begun anew", {up, "\x1b[D", "\x15", "sudo "}, "me$ sudo ", "rm -rf /"},
         {"completed", {"rm -rf /s", "\t"}, "me$ rm -rf /srv/", ""},
         {"recalled, behind a prompt that nobody knows", {up}, "~ ❯ rm -rf /", ""},
         {"looked for in the history", {"\x12", "rm"}, "(reverse-i-search)`rm': rm -rf /", ""},
