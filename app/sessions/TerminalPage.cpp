@@ -35,9 +35,12 @@ QString titleOf(EditCommand command) {
     return {};
 }
 
-/// Menus take "&" for the mark of a key.
-QString menuText(const std::string& utf8) {
-    return QString::fromStdString(utf8).replace(QLatin1Char('&'), QLatin1String("&&"));
+/// The first line of a name or a command, as much of it as a menu has room for. Menus take "&" for the mark
+/// of a key, and what follows a tab for the key itself.
+QString menuText(const std::string& utf8, const QMenu& menu) {
+    constexpr int widest = 480;
+    const QString line = QString::fromStdString(utf8).trimmed().section('\n', 0, 0).replace('\t', ' ');
+    return menu.fontMetrics().elidedText(line, Qt::ElideRight, widest).replace('&', QLatin1String("&&"));
 }
 
 } // namespace
@@ -100,7 +103,7 @@ struct TerminalPage::Parts {
         if (entries.empty()) menu.addAction(QStringLiteral("Сниппетов пока нет"))->setEnabled(false);
         for (const SnippetEntry& entry : entries) {
             const std::string& title = entry.name.empty() ? entry.command : entry.name;
-            QObject::connect(menu.addAction(menuText(title)), &QAction::triggered, &menu,
+            QObject::connect(menu.addAction(menuText(title, menu)), &QAction::triggered, &menu,
                              [this, command = entry.command] {
                                  if (const auto session = sessions.current()) session->insertSnippet(command);
                              });

@@ -196,7 +196,12 @@ TEST_F(TerminalPageTest, offersTheSnippetsOfTheVault) {
     ASSERT_TRUE(QCoro::waitFor(store.create(secret("silver"))));
     store.saveSnippet({.command = "apt update && apt upgrade"});
     store.saveSnippet({.name = "Кто я", .command = "id"});
-    EXPECT_THAT(items(), ElementsAre("apt update &&&& apt upgrade", "Кто я", "", "Новый сниппет…"));
+    store.saveSnippet({.command = "cut\t-f1\nid"});
+    store.saveSnippet({.command = std::string(1000, 'x')});
+    const auto isShort =
+        testing::ResultOf([](const std::string& text) { return text.size(); }, testing::Lt(200));
+    EXPECT_THAT(items(), ElementsAre("apt update &&&& apt upgrade", "Кто я", "cut -f1", isShort, "",
+                                     "Новый сниппет…"));
     page.findChild<QMenu*>()->actions().back()->trigger();
     EXPECT_EQ(ui.editingSnippet()->command, "");
     button("Новый сеанс").click();
