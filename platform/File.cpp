@@ -4,6 +4,7 @@
 #include "platform/Uuid.h"
 
 #include <cerrno>
+#include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
 
@@ -59,6 +60,17 @@ std::expected<void, std::error_code> replaceFile(const std::filesystem::path& pa
         return std::unexpected(error);
     }
     syncFolder(path.parent_path());
+    return {};
+}
+
+std::expected<void, std::error_code> setDamagedFileAside(const std::filesystem::path& path) {
+    using std::chrono::milliseconds;
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    std::filesystem::path aside = path;
+    aside += ".damaged-" + std::to_string(std::chrono::round<milliseconds>(now).count());
+    std::error_code error;
+    std::filesystem::rename(path, aside, error);
+    if (error && error != std::errc::no_such_file_or_directory) return std::unexpected(error);
     return {};
 }
 

@@ -14,4 +14,8 @@ std::expected<std::string, std::error_code> readFile(const std::filesystem::path
 /// finds either the old content or the new one, whole.
 std::expected<void, std::error_code> replaceFile(const std::filesystem::path& path, std::string_view content);
 
+/// Gives a file that could not be read another name beside its own, so that a new one doesn't replace it.
+/// Without a file there is nothing to do.
+std::expected<void, std::error_code> setDamagedFileAside(const std::filesystem::path& path);
+
 } // namespace platform

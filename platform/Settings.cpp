@@ -34,8 +34,9 @@ std::optional<Settings::Value> valueFrom(const QJsonValue& json) {
 
 Settings::Settings(std::filesystem::path file) : file_(std::move(file)) {
     const auto text = readFile(file_);
-    if (!text) return;
-    const QJsonObject object = QJsonDocument::fromJson(QByteArray::fromStdString(*text)).object();
+    const auto document = QJsonDocument::fromJson(QByteArray::fromStdString(text.value_or("")));
+    isDamaged_ = text ? !document.isObject() : text.error() != std::errc::no_such_file_or_directory;
+    const QJsonObject object = document.object();
     for (auto member = object.begin(); member != object.end(); ++member)
         if (auto value = valueFrom(member.value())) values_[member.key().toStdString()] = std::move(*value);
 }
@@ -58,14 +59,18 @@ void Settings::remove(std::string_view key) {
     changed.notify(key);
 }
 
-void Settings::save() const {
+void Settings::save() {
     QJsonObject object;
     for (const auto& [key, value] : values_) object[QString::fromStdString(key)] = jsonFrom(value);
 
     std::error_code ignored;
     std::filesystem::create_directories(file_.parent_path().parent_path(), ignored);
     mkdir(file_.parent_path().c_str(), 0700);
-    const auto saved = replaceFile(file_, QJsonDocument(object).toJson().toStdString());
+    auto saved = isDamaged_ ? setDamagedFileAside(file_) : std::expected<void, std::error_code>();
+    if (saved) {
+        isDamaged_ = false;
+        saved = replaceFile(file_, QJsonDocument(object).toJson().toStdString());
+    }
     if (!saved) log(LogLevel::error, "settings", file_.string() + ": " + saved.error().message());
 }
 

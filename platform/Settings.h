@@ -23,7 +23,7 @@ struct Setting {
 /// What the person chose, kept in a JSON file that is theirs alone. For one thread.
 ///
 /// A value that has another type than the one asked for counts as missing, but a whole number is a number
-/// too.
+/// too. A file that can't be read stays beside the new one.
 class Settings {
   public:
     using Value = std::variant<bool, std::int64_t, double, std::string>;
@@ -59,9 +59,10 @@ class Settings {
     Notifier<std::string_view> changed;
 
   private:
-    void save() const;
+    void save();
 
     std::filesystem::path file_;
+    bool isDamaged_ = false; ///< the file is there, but nobody knows what it says
     std::map<std::string, Value, std::less<>> values_;
 };
 

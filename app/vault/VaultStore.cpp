@@ -76,12 +76,9 @@ std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
 
 VaultStore::Outcome VaultStore::setDamagedFileAside() {
     if (local_) return {};
-    std::filesystem::path aside = file_;
-    aside += ".damaged-" + std::to_string(timestampNow().time_since_epoch().count());
-    std::error_code error;
-    std::filesystem::rename(file_, aside, error);
-    if (!error || error == std::errc::no_such_file_or_directory) return {};
-    return notSaved(error.message());
+    const auto aside = platform::setDamagedFileAside(file_);
+    if (!aside) return notSaved(aside.error().message());
+    return {};
 }
 
 void VaultStore::persist(Change change) {

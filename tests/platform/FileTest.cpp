@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -117,6 +118,23 @@ TEST_F(SettingsFile, keepsTheTypesOfItsValues) {
     EXPECT_EQ(settings.value<std::string>("text"), "true");
     EXPECT_EQ(settings.value<bool>("text"), std::nullopt);
     EXPECT_EQ((settings[Setting<std::int64_t>{"missing", 30}]), 30);
+}
+
+/// A slip in an editor must not cost all that was chosen before.
+TEST_F(SettingsFile, keepsAFileThatItCannotRead) {
+    const fs::path file = folder / "settings.json";
+    const std::string content = R"({"appearance": "dark",, "autoLockMinutes": 5})";
+    std::ofstream(file) << content;
+    Settings settings(file);
+    EXPECT_EQ(readFile(file), content);
+    settings.set("text", "new");
+    settings.set("text", "newer");
+
+    std::vector<std::string> others;
+    for (const auto& entry : fs::directory_iterator(folder))
+        if (entry.path() != file) others.push_back(readFile(entry.path()).value_or(""));
+    EXPECT_EQ(others, std::vector{content});
+    EXPECT_EQ(Settings(file).value<std::string>("text"), "newer");
 }
 
 TEST_F(SettingsFile, tellsWhoeverStillListens) {
