@@ -6,9 +6,22 @@
 #include <QFontDatabase>
 #include <QGridLayout>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QtConcurrentRun>
 
 namespace tidewell {
+
+namespace {
+
+/// The key without the blanks that come along when it is copied from a page or a letter: ssh reads none that
+/// has them. Empty lines inside belong to it.
+QString withoutBlankEdges(QString key) {
+    static const QRegularExpression blanks(QStringLiteral(R"(\A\s+|^[ \t]+|[ \t]+$)"),
+                                           QRegularExpression::MultilineOption);
+    return key.remove(blanks);
+}
+
+} // namespace
 
 KeyEditor::KeyEditor(VaultStore& store, KeyTools tools, SSHKeyEntry key,
                      std::function<void(const platform::Uuid&)> saved)
@@ -71,7 +84,7 @@ QCoro::Task<> KeyEditor::generate() {
 SSHKeyEntry KeyEditor::edited() const {
     SSHKeyEntry key = opened_;
     key.name = trimmedText(*name_);
-    key.privateKey = privateKey_->toPlainText().toStdString();
+    key.privateKey = withoutBlankEdges(privateKey_->toPlainText()).toStdString();
     key.passphrase = passphrase_->text().toStdString();
     key.publicKey = trimmedText(*publicKey_);
     return key;

@@ -171,7 +171,8 @@ TEST(MainWindow, losesNoKeyThatIsSavedWhileItLocks) {
     TestWindow test(machine);
     test.ui.setPage(UIState::Page::keys);
     test.press("Новый ключ");
-    test.find<QPlainTextEdit>("Закрытый ключ")->setPlainText(QString::fromStdString(pair->privateKey));
+    const QString pasted = "\n" + QString::fromStdString(pair->privateKey).replace("\n", " \n  ");
+    test.find<QPlainTextEdit>("Закрытый ключ")->setPlainText(pasted);
     test.press("Сохранить");
     machine.store.lock();
     QAbstractButton* save = nullptr;
@@ -184,6 +185,8 @@ TEST(MainWindow, losesNoKeyThatIsSavedWhileItLocks) {
     test.press("Сохранить");
     waitUntil([&] { return machine.store.visibleKeys().size() == 1; });
     EXPECT_EQ(machine.store.visibleKeys().front().publicKey, pair->publicKey);
+    EXPECT_EQ(machine.store.visibleKeys().front().privateKey, pair->privateKey)
+        << "without the page's blanks";
 }
 
 TEST(MainWindow, showsTheCardThatAnArrowLeadsTo) {
