@@ -3,6 +3,7 @@
 #include "app/shell/AppStyle.h"
 #include "app/shell/ScrollArea.h"
 
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 namespace tidewell {
@@ -89,6 +90,10 @@ QPlainTextEdit* makeTextInput(const std::string& text, int height) {
 QLineEdit* makePasswordInput() {
     auto* input = new QLineEdit;
     input->setEchoMode(QLineEdit::Password);
+    QObject::connect(input, &QLineEdit::textChanged, input, [input](QString text) {
+        static const QRegularExpression unseen(QStringLiteral(R"([\p{Cc}\p{Zl}\p{Zp}])"));
+        if (text.contains(unseen)) input->setText(text.remove(unseen));
+    });
     return input;
 }
 

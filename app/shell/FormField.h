@@ -31,7 +31,8 @@ class FormField final : public QWidget {
 /// A field of several lines, of this height. Tab leads out of it.
 QPlainTextEdit* makeTextInput(const std::string& text, int height);
 
-/// A field for a secret. Nothing of it stays in undo lists or suggestions.
+/// A field for a secret. Nothing of it stays in undo lists or suggestions. It takes no line break that was
+/// copied with a password: nobody sees it, and nobody could type it.
 QLineEdit* makePasswordInput();
 
 /// What was typed or pasted, without the blanks and line breaks at its ends.

@@ -40,7 +40,9 @@ TEST(MainWindow, makesAVaultOnlyWithAPasswordTypedTwice) {
         EXPECT_EQ(machine.store.phase(), Phase::setup);
     }
 
-    test.type("Мастер-пароль", "tide");
+    auto* pasted = test.find<QLineEdit>("Мастер-пароль");
+    pasted->clear();
+    pasted->insert("tide\n"); // a line break that came along can't be seen, and not be typed later
     test.type("Мастер-пароль ещё раз", "tide");
     TestWindow::pressKey(Qt::Key_Return);
     EXPECT_FALSE(test.find("Создать хранилище")) << "the button says what runs";
