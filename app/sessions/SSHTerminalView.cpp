@@ -68,6 +68,10 @@ void SSHTerminalView::feedBelow(std::string_view text) {
     feed("\x1b[" + std::to_string(row + 1) + "H" + std::string(text));
 }
 
+bool SSHTerminalView::knowsPastes() const {
+    return terminal()->terminalLock.withLock([&] { return terminal()->modes.bracketedPaste; });
+}
+
 void SSHTerminalView::answerSsh(std::string_view answer) const {
     process().send(bytes(answer));
 }

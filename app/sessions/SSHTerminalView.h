@@ -38,6 +38,8 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     /// Shows the text below all that the live screen holds: a program that is gone may have left the cursor
     /// higher up.
     void feedBelow(std::string_view text);
+    /// The program there tells what is pasted from what is typed.
+    bool knowsPastes() const;
     /// Straight to ssh: it passes no filter, and nobody takes it for the user's own.
     void answerSsh(std::string_view text) const;
 

@@ -4,6 +4,7 @@
 #include "app/sessions/SessionSettings.h"
 #include "app/sessions/TerminalColors.h"
 #include "app/vault/VaultSettings.h"
+#include "engine/process/EscapeSequences.h"
 
 #include <QApplication>
 #include <utility>
@@ -11,6 +12,8 @@
 namespace tidewell {
 
 using namespace std::chrono_literals;
+using cobaltine::EscapeSequences::bracketedPasteEnd;
+using cobaltine::EscapeSequences::bracketedPasteStart;
 using platform::Clock;
 
 namespace {
@@ -132,7 +135,12 @@ void TerminalSession::reconnect() {
 }
 
 void TerminalSession::insertSnippet(std::string_view command) {
-    if (!view_->isClosed()) view_->send(std::string(command) + "\r");
+    if (view_->isClosed()) return;
+    std::string input(command);
+    // A shell takes a tab for the key: it offers what could come next, and the command goes on as an answer.
+    if (command.contains('\t') && view_->knowsPastes())
+        input = std::string(bracketedPasteStart) + input + std::string(bracketedPasteEnd);
+    view_->send(input + "\r");
 }
 
 void TerminalSession::launch() {

@@ -94,6 +94,13 @@ TEST_F(TerminalSessionTest, keepsWhatIsTypedBeforeSshHasStarted) {
     waitForText(*session, "got <two>");
 }
 
+TEST_F(TerminalSessionTest, runsASnippetWithTabsAsItStands) {
+    const auto session = openScript("TERM=xterm PS1='ready> ' exec bash --norc --noprofile");
+    waitForText(*session, "ready>");
+    session->insertSnippet("if true; then\n\t\techo $((6 * 7))\nfi");
+    waitForText(*session, "\n42");
+}
+
 TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessTheTabIsForACommand) {
     const SSHLaunch launch{
         .executable = "/bin/sh", .args = {"-c", afterLogin("sleep 100")}, .env = {"PATH=/usr/bin:/bin"}};
