@@ -108,6 +108,8 @@ class KittyGraphicsScreenState {
     }
     void carryOutScroll();
     void scrollRegion(const PendingScroll& scroll);
+    void scrollHistory(const PendingScroll& scroll);
+    void removeEmpty();
     void moveRows(std::span<const RowMove> moves);
     /// Their names in order, each once.
     std::vector<std::uint32_t> placedImages() const;

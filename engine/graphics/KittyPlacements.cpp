@@ -76,11 +76,29 @@ void KittyGraphicsScreenState::rowsMoved(std::span<const RowMove> moves) {
 
 void KittyGraphicsScreenState::carryOutScroll() {
     const PendingScroll scroll = std::exchange(pending_, {});
-    if (scroll.kind == PendingScroll::Kind::region) return scrollRegion(scroll);
+    scroll.kind == PendingScroll::Kind::region ? scrollRegion(scroll) : scrollHistory(scroll);
+}
+
+/// The same as one line after the other: a placement that stands on the first lines goes all the way with
+/// them, also with rows that lie below the last one.
+void KittyGraphicsScreenState::scrollHistory(const PendingScroll& scroll) {
     const std::int64_t last = scroll.area.bottom;
-    const std::int64_t gone = std::min(scroll.distance, last + 1);
-    const RowMove moves[] = {{0, gone - 1, {}}, {gone, last, -scroll.distance}};
-    moveRows(std::span(moves).first(gone <= last ? 2 : 1));
+    bool hasMoved = false;
+    for (KittyPlacementRecord& placement : placements_) {
+        const bool staysBelow = placement.row > last || (last == 0 && placement.lastRow() > 0);
+        if (!placement.isRooted() || staysBelow) continue;
+        hasMoved = true;
+        placement.row -= scroll.distance;
+        if (placement.lastRow() < 0) placement.rows = 0;
+    }
+    if (hasMoved) removeEmpty();
+}
+
+/// Those that were moved away, after any were moved.
+void KittyGraphicsScreenState::removeEmpty() {
+    noteChange();
+    removePlacements([](const KittyPlacementRecord& placement) { return placement.rows < 1; });
+    removeOrphans();
 }
 
 void KittyGraphicsScreenState::scrollRegion(const PendingScroll& scroll) {
@@ -98,10 +116,7 @@ void KittyGraphicsScreenState::scrollRegion(const PendingScroll& scroll) {
         const std::int64_t below = std::min(placement.lastRow() - area.bottom, placement.rows);
         if (below > 0) placement.cutBottom(below);
     }
-    if (!hasMoved) return;
-    noteChange();
-    removePlacements([](const KittyPlacementRecord& placement) { return placement.rows < 1; });
-    removeOrphans();
+    if (hasMoved) removeEmpty();
 }
 
 namespace {
@@ -152,10 +167,7 @@ void KittyGraphicsScreenState::moveRows(std::span<const RowMove> moves) {
         else
             placement.rows = 0;
     }
-    if (!hasMoved) return;
-    noteChange();
-    removePlacements([](const KittyPlacementRecord& placement) { return placement.rows < 1; });
-    removeOrphans();
+    if (hasMoved) removeEmpty();
 }
 
 } // namespace cobaltine

@@ -89,6 +89,12 @@ TEST(KittyUpkeep, movesWithTheScrollback) {
     host.feed("\n");
     EXPECT_EQ(host.placements(), "") << "its last line is gone";
 
+    PictureHost low;
+    low.feed("\033[?1049h\033[5;1H");
+    low.command("a=T,i=1,C=1,s=20,v=80", pixels(1600));
+    low.feed("\033[6;1H" + std::string(6, '\n'));
+    EXPECT_EQ(low.placements(), "1@0,-2 2*4 of 0,0+20*80") << "had rows below the screen";
+
     PictureHost cleared = withPicture();
     cleared.feed("\033[6;1H\n\n\n\033[3J");
     EXPECT_EQ(cleared.placements(), "1@0,-2 2*4 of 0,0+20*80");
