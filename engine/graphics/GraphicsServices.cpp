@@ -63,7 +63,8 @@ void GraphicsServices::scrollPlacements(Terminal& terminal, const CellArea& area
 
 void GraphicsServices::rowsMoved(Terminal& terminal, const Buffer& buffer, std::span<const RowMove> moves) {
     KittyGraphicsState& kitty = terminal.graphics->kitty;
-    (&buffer == &terminal.altBuffer() ? kitty.alternate : kitty.primary).rowsMoved(moves);
+    (&buffer == &terminal.altBuffer() ? kitty.alternate : kitty.primary)
+        .rowsMoved(moves, buffer.lines().count());
 }
 
 } // namespace cobaltine

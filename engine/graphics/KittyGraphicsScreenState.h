@@ -91,7 +91,8 @@ class KittyGraphicsScreenState {
     /// Lines of the area moved up by `distance`, or down when it is negative. Placements that lie inside it
     /// move with them and lose what leaves it.
     void scroll(const CellArea& area, std::int64_t distance, std::int64_t cols);
-    void rowsMoved(std::span<const RowMove> moves);
+    /// `lineCount` is how many lines there are now.
+    void rowsMoved(std::span<const RowMove> moves, std::int64_t lineCount);
 
   private:
     /// One and the same scroll, repeated. It is not carried out before somebody looks: a flood of line feeds
@@ -110,7 +111,7 @@ class KittyGraphicsScreenState {
     void scrollRegion(const PendingScroll& scroll);
     void scrollHistory(const PendingScroll& scroll);
     void removeEmpty();
-    void moveRows(std::span<const RowMove> moves);
+    void moveRows(std::span<const RowMove> moves, std::int64_t lineCount);
     /// Their names in order, each once.
     std::vector<std::uint32_t> placedImages() const;
 

@@ -57,7 +57,7 @@ void KittyGraphicsScreenState::scroll(const CellArea& area, std::int64_t distanc
     pending_.distance += distance;
 }
 
-void KittyGraphicsScreenState::rowsMoved(std::span<const RowMove> moves) {
+void KittyGraphicsScreenState::rowsMoved(std::span<const RowMove> moves, std::int64_t lineCount) {
     if (placements_.empty() || moves.empty()) return;
     // The oldest line falls out of a full buffer, and the others move up.
     const std::int64_t last = moves.back().last;
@@ -65,7 +65,7 @@ void KittyGraphicsScreenState::rowsMoved(std::span<const RowMove> moves) {
                            (last == 0 || (moves.size() == 2 && moves[1] == RowMove{1, last, -1}));
     if (!isHistory) {
         settle();
-        return moveRows(moves);
+        return moveRows(moves, lineCount);
     }
     if (pending_.kind != PendingScroll::Kind::history || pending_.area.bottom != last) {
         settle();
@@ -124,13 +124,14 @@ namespace {
 /// Where rows went.
 class RowMap {
   public:
-    explicit RowMap(std::span<const RowMove> moves) : moves_(moves) {}
+    RowMap(std::span<const RowMove> moves, std::int64_t lineCount) : moves_(moves), lineCount_(lineCount) {}
 
     /// The new first row of something that stands on the rows from `first` to `last`: it keeps its distance
     /// from the first of them that is left. None when all are gone.
     std::optional<std::int64_t> follow(std::int64_t first, std::int64_t last) const {
         for (std::int64_t row = std::max<std::int64_t>(first, 0); row <= last;) {
             const auto move = std::ranges::lower_bound(moves_, row, {}, &RowMove::last);
+            if (move == moves_.end() && row >= lineCount_) return std::nullopt; // below the last line
             if (move == moves_.end() || row < move->first) return first;
             if (move->movedBy) return newRow(move, row) - (row - first);
             row = move->last + 1;
@@ -151,12 +152,13 @@ class RowMap {
     }
 
     std::span<const RowMove> moves_;
+    std::int64_t lineCount_;
 };
 
 } // namespace
 
-void KittyGraphicsScreenState::moveRows(std::span<const RowMove> moves) {
-    const RowMap rows(moves);
+void KittyGraphicsScreenState::moveRows(std::span<const RowMove> moves, std::int64_t lineCount) {
+    const RowMap rows(moves, lineCount);
     bool hasMoved = false;
     for (KittyPlacementRecord& placement : placements_) {
         if (!placement.isRooted()) continue;

@@ -95,6 +95,10 @@ TEST(KittyUpkeep, movesWithTheScrollback) {
     low.feed("\033[6;1H" + std::string(6, '\n'));
     EXPECT_EQ(low.placements(), "1@0,-2 2*4 of 0,0+20*80") << "had rows below the screen";
 
+    PictureHost smaller = withPicture(",r=9");
+    smaller.feed("\033[1;1H").terminal->resize({.cols = 20, .rows = 1});
+    EXPECT_EQ(smaller.placements(), "") << "goes with the last of its lines";
+
     PictureHost cleared = withPicture();
     cleared.feed("\033[6;1H\n\n\n\033[3J");
     EXPECT_EQ(cleared.placements(), "1@0,-2 2*4 of 0,0+20*80");
