@@ -135,10 +135,10 @@ void TerminalPicture::leaveTextToGpu() {
 
 PixelRect TerminalPicture::show(const DrawnText& drawn) {
     Content& content = *content_;
-    content.text = Bitmap(0, 0);
+    leaveTextToGpu();
     content.setSize(drawn.view, drawn.scale);
     content.ground = platform::Ink(drawn.ground, platform::Blend::replace);
-    content.drawnText = drawn.text;
+    if (drawn.text) content.drawnText = drawn.text;
     if (drawn.text && drawn.isFitted) {
         const auto fitted = std::make_shared<Bitmap>(content.width, content.height);
         platform::Canvas(*fitted).draw(*drawn.text,

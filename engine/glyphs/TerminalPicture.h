@@ -39,7 +39,7 @@ class TerminalPicture {
     void leaveTextToGpu();
     /// Text that the GPU drew.
     struct DrawnText {
-        std::shared_ptr<const platform::Bitmap> text; ///< none before the first frame
+        std::shared_ptr<const platform::Bitmap> text; ///< none before the first frame: the former text stays
         platform::Size view;                          ///< in points
         double scale = 1;
         platform::Color ground;

@@ -79,6 +79,18 @@ TEST(ViewGpu, ShowsWhatThePainterShows) {
     }
 }
 
+TEST(ViewGpu, KeepsThePictureUntilItsFirstFrameAlsoAtANewSize) {
+    TwoViews views;
+    TerminalView& view = views.drawn.view;
+    ASSERT_TRUE(views.lookAlikeSoon());
+    ASSERT_TRUE(view.setUsesGpuLayerSurface(false)); // so nothing is drawn before the next event
+    ASSERT_TRUE(view.setUseGpu(true));
+    const QRect top(0, 0, 300, 16); // without the caret
+    const QImage before = view.grab(top).toImage();
+    view.resize(420, 220);
+    EXPECT_EQ(view.grab(top).toImage(), before);
+}
+
 TEST(ViewGpu, ShowsALateFrameAlsoWhileItsProgramHoldsBackTheNext) {
     for (const bool usesLayer : {true, false}) {
         TwoViews views;
