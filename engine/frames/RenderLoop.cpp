@@ -3,6 +3,7 @@
 #include "platform/Thread.h"
 
 #include <condition_variable>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -53,7 +54,10 @@ RenderLoop::~RenderLoop() {
 void RenderLoop::start() {
     const std::lock_guard lock(state_->mutex);
     if (state_->stopped || state_->thread.joinable()) return;
-    state_->thread = std::thread([state = state_] { state->run(); });
+    try {
+        state_->thread = std::thread([state = state_] { state->run(); });
+    } catch (const std::system_error&) { // there is no room for another thread
+    }
 }
 
 void RenderLoop::requestFrame() {

@@ -25,6 +25,7 @@ class RenderLoop {
     RenderLoop(const RenderLoop&) = delete;
     RenderLoop& operator=(const RenderLoop&) = delete;
 
+    /// Isn't running then when the system has no room for another thread.
     void start();
     /// Any number of requests between two frames gives one frame.
     void requestFrame();

@@ -105,6 +105,7 @@ void ViewGpu::startLoop() {
             });
         });
     loop_->start();
+    if (!loop_->isRunning()) loop_.reset(); // the main thread draws
 }
 
 // ---- Frames

@@ -3,7 +3,10 @@
 #include "tests/engine/frames/FrameFixture.h"
 
 #include <atomic>
+#include <cstdlib>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 namespace cobaltine {
 
@@ -120,6 +123,26 @@ TEST(RenderLoop, MayBeDestroyedByItsOwnFrame) {
     loop->requestFrame();
     while (!isDone) std::this_thread::yield();
     EXPECT_EQ(seen, 7);
+}
+
+/// Also root may start none then, who else may start as many as the machine holds.
+void forbidThreads() {
+    [[maybe_unused]] const int ignored = setuid(65534);
+    const rlimit none{};
+    setrlimit(RLIMIT_NPROC, &none);
+}
+
+TEST(RenderLoop, StandsStillWhenTheSystemHasNoRoomForItsThread) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(
+        {
+            forbidThreads();
+            RenderLoop loop([] {});
+            loop.start();
+            loop.requestFrame();
+            std::_Exit(loop.isRunning());
+        },
+        testing::ExitedWithCode(0), "^$");
 }
 
 } // namespace
