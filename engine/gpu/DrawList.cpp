@@ -34,6 +34,7 @@ DrawList::DrawList(platform::GpuFrame& frame, BufferPool& buffers, RowCache& row
     std::size_t images = 1; // the caret
     for (std::size_t index = 0; index < rows_.count(); ++index) images += rows_[index].images.size();
     imageBuffer_ = buffers_.takeForFrame(images * cellFloats);
+    frame_.draws.reserve(rows_.count() * 2 + images);
 }
 
 void DrawList::aggregate() {

@@ -44,6 +44,10 @@ TextCell imageCell(const PixelRect& bitmap, const PixelRect& clip, int top, floa
             .color = {1, 1, 1, opacity}};
 }
 
+bool showSame(const platform::Bitmap& one, const platform::Bitmap& other) {
+    return one.width() == other.width() && std::ranges::equal(one.pixels(), other.pixels());
+}
+
 /// For a picture that no texture can hold: only what the row shows of it.
 RowImage cutToClip(const RowImage& image) {
     const PixelRect part =
@@ -112,7 +116,7 @@ void FrameBuilder::buildOnce(const TerminalSnapshot& snapshot, GpuFrame& frame) 
     for (std::size_t index = 0; index < count; ++index) {
         auto row = rows_.take(snapshot, index);
         if (!row || row->records->hasHole) row = built(snapshot, index, frame);
-        rows_.keep(snapshot, index, std::move(*row));
+        rows_.keep(std::move(*row));
     }
     rows_.end([this](GpuRow& gone) {
         for (auto& buffer : gone.buffers) buffers_.giveBack(std::move(buffer));
@@ -161,9 +165,10 @@ void FrameBuilder::encode(const TerminalSnapshot& snapshot, const Caret& caret, 
         draws.add(layer);
 
     const auto painted = caret ? paintCaret(snapshot, *caret, painter_) : std::nullopt;
-    if (painted)
-        draws.add(imageCell(painted->place, view_, 0, float(caret->opacity)),
-                  textures_.of(painted->picture, frame), 0);
+    if (painted) {
+        if (!caret_ || !showSame(*caret_, *painted->picture)) caret_ = painted->picture;
+        draws.add(imageCell(painted->place, view_, 0, float(caret->opacity)), textures_.of(caret_, frame), 0);
+    }
     draws.finish();
     buffers_.endFrame();
 }

@@ -52,6 +52,7 @@ class FrameBuilder {
     FramePainter::Row row_; ///< keeps its memory
     RowCache rows_;
     BufferPool buffers_;
+    std::shared_ptr<const platform::Bitmap> caret_; ///< most frames leave it as it is
 
     CellPixels cell_; ///< all of the last frame
     FrameFontSet fonts_;

@@ -6,23 +6,19 @@
 namespace cobaltine {
 
 void RowCache::begin(const TerminalSnapshot& snapshot) {
-    before_ = std::exchange(now_, {});
+    before_.swap(now_);
+    now_.clear();
+    now_.reserve(snapshot.rows.size());
     const Appearance appearance = appearanceOf(*snapshot.renderContext);
     if (std::exchange(appearance_, appearance) != appearance) before_.clear();
 }
 
 std::optional<GpuRow> RowCache::take(const TerminalSnapshot& snapshot, std::size_t index) {
-    const Entry wanted = entryOf(snapshot, index);
+    const Entry& wanted = now_.emplace_back(entryOf(snapshot, index));
     const auto isIt = [&](const Entry& entry) { return entry.row && entry.looksLike(wanted); };
     if (index < before_.size() && isIt(before_[index])) return std::exchange(before_[index].row, {});
     const auto found = std::ranges::find_if(before_, isIt);
     return found == before_.end() ? std::nullopt : std::exchange(found->row, {});
-}
-
-void RowCache::keep(const TerminalSnapshot& snapshot, std::size_t index, GpuRow row) {
-    Entry entry = entryOf(snapshot, index);
-    entry.row = std::move(row);
-    now_.push_back(std::move(entry));
 }
 
 void RowCache::clear() {

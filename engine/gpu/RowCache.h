@@ -30,12 +30,13 @@ struct GpuRow {
 /// Keeps the rows of the last frame, since most of them come again: in the same place, or further up.
 class RowCache {
   public:
-    /// Begins a frame: the rows that are kept from now on belong to it.
+    /// Begins a frame.
     void begin(const TerminalSnapshot& snapshot);
-    /// The row as it was drawn last, if it would look the same now. It is taken out: several rows of a frame
-    /// may come from one line.
+    /// Begins the frame's next row, and returns it as it was drawn last, if it would look the same now. It is
+    /// taken out: several rows of a frame may come from one line.
     std::optional<GpuRow> take(const TerminalSnapshot& snapshot, std::size_t index);
-    void keep(const TerminalSnapshot& snapshot, std::size_t index, GpuRow row);
+    /// Follows each time.
+    void keep(GpuRow row) { now_.back().row = std::move(row); }
     /// Tells which rows of the last frame are gone.
     template <typename Body>
     void end(Body forget) {
