@@ -27,9 +27,8 @@ void RowCache::clear() {
 }
 
 bool RowCache::Entry::looksLike(const Entry& other) const {
-    if (revision == other.revision) return true;
-    return line == other.line && generation == other.generation && hasOnlyText && other.hasOnlyText &&
-           marks == other.marks;
+    if (line != other.line || generation != other.generation) return false; // or another terminal's revision
+    return revision == other.revision || (hasOnlyText && other.hasOnlyText && marks == other.marks);
 }
 
 RowCache::Appearance RowCache::appearanceOf(const SnapshotRenderContext& context) {

@@ -52,6 +52,15 @@ TEST(FrameRenderer, FollowsANewSizeAndScale) {
     EXPECT_EQ(window.differenceAfter("!"), "");
 }
 
+/// Its rows are counted anew.
+TEST(FrameRenderer, DrawsTheTerminalThatTookThePlaceOfAnother) {
+    DrawnTerminal window({.cols = 20, .rows = 4}, 1);
+    const FramedTerminal next({.cols = 20, .rows = 4});
+    EXPECT_EQ(window.differenceAfter("one"), "");
+    window.owner.attach(next.terminal, next.selection, next.search);
+    EXPECT_EQ(window.differenceAfter("two"), "");
+}
+
 TEST(FrameRenderer, DrawsItsPartOfAPictureThatNoTextureHolds) {
     DrawnTerminal window({.cols = 20, .rows = 4}, 1);
     EXPECT_EQ(window.differenceAfter("\x1b_Ga=T,q=2,f=24,s=2,v=1,c=3000,r=1;/wAAAAD/\x1b\\"), "");
