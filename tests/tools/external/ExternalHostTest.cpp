@@ -50,6 +50,21 @@ std::string anyStep(std::mt19937& random) {
     }
 }
 
+/// A whole number of cells needn't be one of points.
+TEST(TerminalRenderView, HasAllTheCellsThatFillItsPixels) {
+    vt::ExternalHost::prepareApplication(scale);
+    for (const double points : {10.0, 11.0, 13.0}) {
+        const TerminalRenderView view(platform::Font::named("DejaVu Sans Mono", points).value());
+        const platform::Size cell = view.cellSize();
+        for (std::int64_t count = 1; count <= 200; ++count) {
+            const double width = cell.width * static_cast<double>(count);
+            const double height = cell.height * static_cast<double>(count);
+            ASSERT_EQ(view.gridSize({.width = width, .height = height}), (FrameTerminalSize{count, count}));
+            ASSERT_EQ(view.cell({.x = width, .y = 0}).column, count) << points;
+        }
+    }
+}
+
 class ExternalHost : public testing::TestWithParam<std::optional<GpuBufferingMode>> {};
 
 TEST_P(ExternalHost, ShowsTheSamePixelsAsTheTerminalsOwnView) {
