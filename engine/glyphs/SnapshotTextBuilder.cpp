@@ -104,7 +104,7 @@ class LineBuilder {
                                 !context_.glyphFallbackProvider;
         for (std::int64_t column = 0; column < context_.cols;) {
             column += addCell(cellAt(column), column, {});
-            if (isPlainRow && !isHidden_) column += addAlike(column);
+            if (isPlainRow && !isHidden_ && !look_.takesShapeColor) column += addAlike(column);
         }
     }
 

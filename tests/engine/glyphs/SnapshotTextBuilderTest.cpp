@@ -96,6 +96,8 @@ TEST(SnapshotTextBuilder, MakesShapesOfBoxesBlocksAndSeparators) {
 
     built.view.customBlockGlyphs = false;
     EXPECT_EQ(built.segments(), "0-1 ─|1-10 █\uE0B0       ");
+    built.view.minimumContrastRatio = 2;
+    EXPECT_EQ(built.segments(), "0-1 ─|1-3 █\uE0B0|3-10        ") << "a higher contrast is for text only";
 }
 
 /// Columns whose background isn't the view's.
