@@ -95,6 +95,7 @@ class Shaper {
     void append(const TextItem& item, std::vector<ShapedGlyph>& glyphs) {
         const double scale = item.font.size() / item.font.face().unitsPerEm();
         const auto shaped = infos();
+        const std::uint32_t first = firstSeen(item, shaped);
         const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer_, nullptr);
         glyphs.reserve(glyphs.size() + shaped.size());
         const bool hasAccents =
@@ -108,7 +109,7 @@ class Shaper {
             }
             ShapedGlyph& glyph = glyphs.emplace_back(
                 ShapedGlyph{.glyph = static_cast<GlyphId>(shaped[i].codepoint),
-                            .offset = item.begin + shaped[i].cluster,
+                            .offset = item.begin + std::max(shaped[i].cluster, first),
                             .position = {pen_ + positions[i].x_offset * scale, positions[i].y_offset * scale},
                             .advance = positions[i].x_advance * scale});
             if (const char16_t accent = hasAccents && letter_.width > 0 ? accentOf(item, shaped, i) : 0) {
@@ -123,6 +124,18 @@ class Shaper {
                             glyphs.end());
             }
         }
+    }
+
+    /// Characters without a glyph, such as soft hyphens, are counted to the letter behind them when the text
+    /// begins with them.
+    std::uint32_t firstSeen(const TextItem& item, std::span<const hb_glyph_info_t> shaped) const {
+        const auto next = std::ranges::find_if(shaped, [](const auto& glyph) { return glyph.cluster > 0; });
+        const std::uint32_t end = next == shaped.end() ? item.end - item.begin : next->cluster;
+        std::uint32_t first = 0;
+        while (first + 1 < end &&
+               u_hasBinaryProperty(text_[item.begin + first], UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+            ++first;
+        return first;
     }
 
     /// Some fonts draw marks like letters, and attach them to a few only: they would stand over the next

@@ -40,6 +40,7 @@ const FallbackCase fallbacks[] = {
     {"or plain when asked", u"😀\uFE0E", "DejaVuSans 0"},
     {"a selector that no face knows changes nothing", u"a\uFE0Fb", "DejaVuSansMono 0 2"},
     {"a joiner leaves no glyph", u"a\u200Db", "DejaVuSansMono 0 2"},
+    {"nor does a soft hyphen before a word", u"\u00ADab", "DejaVuSansMono 1 2"},
 };
 
 TEST(Shape, FindsAFontForEveryCharacter) {
