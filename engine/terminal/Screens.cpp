@@ -172,6 +172,7 @@ void useCommonColorsInScrollback(Buffer& buffer) {
     for (std::int64_t row = 0; row < buffer.yBase(); ++row) {
         BufferLine& line = buffer.lines()[row];
         const ColumnRange used = line.usedRange();
+        if (used.start >= used.end) continue;
         for (PackedCell& cell : std::span(line.edit(used), static_cast<std::size_t>(used.end - used.start))) {
             const std::uint16_t number = cell.attribute();
             std::optional<std::uint16_t>& other = common[number];

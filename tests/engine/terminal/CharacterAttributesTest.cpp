@@ -75,7 +75,7 @@ TEST(CharacterAttributes, makeRoomForNewOnes) {
 
 // Pictures made of characters may use up all styles there are. Those that scroll away keep them only roughly.
 TEST(CharacterAttributes, goOnInColorBehindPicturesOfCharacters) {
-    std::string picture;
+    std::string picture = "\r\n"; // behind an empty line, as between two pictures
     for (int i = 0; i < 70'000; ++i)
         picture += "\033[38;2;" + std::to_string(i >> 16) + ";" + std::to_string(i >> 8 & 255) + ";" +
                    std::to_string(i & 255) + "m#";
