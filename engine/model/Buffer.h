@@ -85,7 +85,6 @@ class Buffer {
 
     std::optional<std::int64_t> scrollback() const { return scrollback_; }
     bool hasScrollback() const { return scrollback_.has_value(); }
-    /// The saved cursor moves up by as many rows as there are lines that no longer fit.
     void changeHistorySize(std::optional<std::int64_t> scrollback);
     void clearScrollback();
 

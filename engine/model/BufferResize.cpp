@@ -37,6 +37,7 @@ void Buffer::resize(Size size) {
     x_ = std::min(size.cols - 1, column);
     pendingWrap_ = column >= size.cols;
     savedCursor.x = std::min(size.cols - 1, savedColumn);
+    savedCursor.y = std::clamp<std::int64_t>(savedCursor.y, 0, size.rows - 1);
     savedCursor.pendingWrap = savedColumn >= size.cols;
 }
 
@@ -49,13 +50,14 @@ void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
         return;
     }
     const bool followsScreen = yDisp_ == yBase_;
+    const std::int64_t oldSavedRow = std::min(yBase_ + savedCursor.y, lines_.count() - 1);
     const auto promptStart = semantics.startMark();
     ReflowResult result = reflow({.lines = lines_.takeAll(),
                                   .oldCols = oldCols,
                                   .newCols = newCols,
                                   .cursorRow = yBase_ + y_,
                                   .historyLimit = historyLimit,
-                                  .otherRows = {yBase_, yDisp_, yBase_ + savedCursor.y},
+                                  .otherRows = {yBase_, yDisp_, oldSavedRow},
                                   .promptStart = promptStart});
     lines_.assign(std::move(result.lines));
     if (result.promptStart) semantics.moveStart(*result.promptStart);
@@ -101,15 +103,13 @@ void Buffer::settleScreen(std::int64_t newRows) {
     discardNewest(surplus - scrolled);
 
     y_ = cursorRow - yBase_;
-    savedCursor.y = std::clamp<std::int64_t>(savedRow - yBase_, 0, newRows - 1);
+    savedCursor.y = savedRow - yBase_; // perhaps off the screen, until all of the resize is done
     yDisp_ = followsScreen ? yBase_ : std::min(yDisp_, yBase_);
 }
 
 void Buffer::changeHistorySize(std::optional<std::int64_t> scrollback) {
     scrollback_ = scrollback;
-    const std::int64_t before = lines_.count();
     trimToLength(getCorrectBufferLength(rows_));
-    savedCursor.y = std::max<std::int64_t>(0, savedCursor.y - (before - lines_.count()));
 }
 
 void Buffer::clearScrollback() {

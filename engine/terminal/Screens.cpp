@@ -55,21 +55,13 @@ void Terminal::switchTo(Buffer& buffer, std::optional<MousePointerShape> formerS
 }
 
 void Terminal::resizeBuffers(Buffer::Size size) {
-    if (!isCurrentBufferAlternate()) resizeNormalBuffer(size);
+    if (!isCurrentBufferAlternate()) normalBuffer_->resize(size);
     altBuffer_->resize(size);
 }
 
 void Terminal::resizeNormalBufferToCurrentGridIfNeeded() {
-    const Buffer::Size size{cols_, rows_};
-    if (normalBuffer_->cols() == size.cols && normalBuffer_->rows() == size.rows) return;
-    resizeNormalBuffer(size);
-}
-
-/// The saved cursor keeps its distance from the cursor, which stays on its text.
-void Terminal::resizeNormalBuffer(Buffer::Size size) {
-    const std::int64_t distance = normalBuffer_->savedCursor.y - normalBuffer_->y();
-    normalBuffer_->resize(size);
-    normalBuffer_->savedCursor.y = normalBuffer_->y() + distance;
+    if (normalBuffer_->cols() != cols_ || normalBuffer_->rows() != rows_)
+        normalBuffer_->resize({cols_, rows_});
 }
 
 void Terminal::resize(Size size, std::optional<CellSize> committedCellSize) {

@@ -266,7 +266,6 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void switchTo(Buffer& buffer, std::optional<MousePointerShape> formerShape);
     void resizeBuffers(Buffer::Size size);
     void resizeNormalBufferToCurrentGridIfNeeded();
-    void resizeNormalBuffer(Buffer::Size size);
     bool reclaimStyles(const Attribute& wanted);
     void applyPenInFullArena();
     void renewEraseCells();

@@ -210,14 +210,15 @@ TEST(Buffer, KeepsTheSavedCursorOnItsText) {
     }
 }
 
-TEST(Buffer, MovesTheSavedCursorWithASmallerHistory) {
+TEST(Buffer, KeepsScreenAndCursorsWhenItsHistoryChanges) {
     Buffer buffer({.cols = 4, .rows = 4}, {.scrollback = 9});
     buffer.fillViewportRows();
     Typist(buffer).type(U"a\nb\nc\nd\ne\nf\ng\nh");
-    buffer.savedCursor.y = 3;
-    for (const auto& [history, row] : {std::pair{4, 3}, {2, 1}, {0, 0}, {9, 0}}) {
+    buffer.savedCursor.y = 2;
+    for (const int history : {4, 2, 0, 9}) {
         buffer.changeHistorySize(history);
-        EXPECT_EQ(buffer.savedCursor.y, row) << history;
+        EXPECT_EQ(buffer.savedCursor.y, 2) << history;
+        EXPECT_EQ(buffer.y(), 3) << history;
         EXPECT_EQ(screen(buffer), "e|f|g|h|");
     }
 }

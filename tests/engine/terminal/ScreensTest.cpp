@@ -16,12 +16,19 @@ TEST(Screens, areResizedWhenTheyAreSeen) {
     EXPECT_EQ(text, "01234|~56789|~abc|$|||") << "the other one is laid out anew";
 }
 
-TEST(Screens, keepTheSavedCursorAtItsDistance) {
-    Screen screen({.cols = 10, .rows = 5});
-    screen.feed("1\r\n2\r\n3\0337\r\n4\r\n5");
-    screen->resize({.cols = 10, .rows = 3});
-    EXPECT_EQ(screen.text(), "3|4|5");
-    EXPECT_EQ(screen.feed("\0338").state().cursor, (Position{1, 0}));
+TEST(Screens, keepTheSavedCursorOnItsText) {
+    const struct {
+        Terminal::Size size;
+        const char* text;
+    } cases[] = {{{.cols = 10, .rows = 3}, "3!|456789|$"},
+                 {{.cols = 3, .rows = 5}, "2|3!|456|~789|$"},
+                 {{.cols = 6, .rows = 5}, "1|2|3!|456789|$"}};
+    for (const auto& [size, text] : cases) {
+        Screen screen({.cols = 4, .rows = 6});
+        screen.feed("1\r\n2\r\n3\0337\r\n456789\r\n$");
+        screen->resize(size);
+        EXPECT_EQ(screen.feed("\0338!").text(), text);
+    }
 }
 
 TEST(Screens, hearOfAnUpdateOnceForEachFeed) {
