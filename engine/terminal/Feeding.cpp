@@ -28,7 +28,9 @@ struct Receiver {
     }
     void oscDispatch(const OscCommand& command) { routeOscString(terminal, command); }
     void apcDispatch(Bytes command) { routeApcString(terminal, command); }
-    void parseError(const ParsingState&) {}
+    void parseError(const ParsingState&) {
+        terminal.logInfo("Cobaltine: Parsing error, state: Cobaltine.ParsingState");
+    }
 };
 
 } // namespace

@@ -22,6 +22,7 @@ TEST(Dispatch, tellsOfWhatItDoesNotKnow) {
         {"\033[1c", "Info: SendDeviceAttributes got [1] and "},
         {"\033[22t", "Info: Unhandled Window command: [22]"},
         {"\033[#t", "Info: Unhandled csiT [35]"},
+        {"\033[:", "Info: Cobaltine: Parsing error, state: Cobaltine.ParsingState"},
         {"\033]99;x\a", "Info: Cobaltine: Unknown OSC code: 99"},
         {"\033_Hx\033\\", "Info: Cobaltine: Unknown APC code: H"},
     };
