@@ -11,14 +11,16 @@
 
 #include <mutex>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 using namespace cobaltine;
 
 namespace {
 
-/// Stands in the input before the new size of the window.
+/// These stand in the input before the new size of the window, and the new length of the scrollback.
 constexpr std::uint8_t resizeMark = 0xFF;
+constexpr std::uint8_t historyMark = 0xFE;
 
 /// Limits that a few bytes can reach.
 TerminalOptions smallOptions() {
@@ -46,9 +48,12 @@ class Viewer : public TerminalDelegate {
             if (input[0] == resizeMark && input.size() > 2) {
                 terminal_->resize({.cols = input[1] % 20, .rows = input[2] % 8});
                 input = input.subspan(3);
+            } else if (input[0] == historyMark && input.size() > 1) {
+                terminal_->changeScrollback(input[1] % 12);
+                input = input.subspan(2);
             } else {
                 std::size_t length = 1;
-                while (length < std::min(feedLength_, input.size()) && input[length] != resizeMark) ++length;
+                while (length < std::min(feedLength_, input.size()) && input[length] < historyMark) ++length;
                 feed(std::vector(input.begin(), input.begin() + length));
                 input = input.subspan(length);
             }
@@ -129,29 +134,60 @@ class Viewer : public TerminalDelegate {
         replies_.append(data.begin(), data.end());
     }
 
-    void check(const Buffer& buffer) const {
+    void check(const Buffer& buffer) {
         const std::int64_t count = buffer.lines().count();
         if (count == 0) return; // the alternate screen before its first use
         CHECK(count == buffer.yBase() + buffer.rows());
+        CHECK(count <= buffer.rows() + buffer.scrollback().value_or(0));
         CHECK(0 <= buffer.yDisp() && buffer.yDisp() <= buffer.yBase());
         CHECK(buffer.x() < buffer.cols() && buffer.y() < buffer.rows());
         CHECK(0 <= buffer.scrollTop() && buffer.scrollTop() <= buffer.scrollBottom() &&
               buffer.scrollBottom() < buffer.rows());
         CHECK(0 <= buffer.marginLeft() && buffer.marginLeft() <= buffer.marginRight() &&
               buffer.marginRight() < buffer.cols());
+        std::int64_t withImages = 0;
         for (std::int64_t row = 0; row < count; ++row) {
-            const BufferLine& line = buffer.lines()[row];
-            CHECK(row < buffer.yBase() || line.count() >= buffer.cols());
-            for (std::int64_t column = 0; column < line.count(); ++column)
-                CHECK(line[column].isSpacerTail() == (column > 0 && line[column - 1].isWide()));
+            check(buffer.lines()[row], buffer);
+            withImages += buffer.lines()[row].hasImages();
         }
+        CHECK(withImages == buffer.linesWithImagesCount());
     }
+
+    void check(const BufferLine& line, const Buffer& buffer) {
+        CHECK(line.count() == buffer.cols() || (!buffer.hasScrollback() && line.count() > buffer.cols()));
+        CHECK(line.arena() == buffer.cellArena());
+        for (std::int64_t column = 0; column < line.count(); ++column) {
+            const PackedCell cell = line[column];
+            CHECK(cell.isSpacerTail() == (column > 0 && line[column - 1].isWide()));
+            CHECK(!cell.isWide() || line.mayHoldWide());
+            CHECK(cell == line.tailBlankCell() || line.usedRange().contains(column));
+            CHECK(cell.attribute() < line.arena()->attributeCount());
+        }
+
+        // Whoever remembers a line looks at its generation alone.
+        const auto [known, isNew] = seenLines_.try_emplace(line.renderIdentity());
+        const SeenLine now{line.generation(),
+                           line.isWrapped(),
+                           line.renderMode(),
+                           {line.cells().begin(), line.cells().end()}};
+        CHECK(isNew || known->second.generation != now.generation || known->second == now);
+        known->second = now;
+    }
+
+    struct SeenLine {
+        std::uint64_t generation = 0;
+        bool isWrapped = false;
+        RenderLineMode renderMode = RenderLineMode::single;
+        std::vector<PackedCell> cells;
+        bool operator==(const SeenLine&) const = default;
+    };
 
     const Bytes input_;
     const std::size_t feedLength_;
     const Meanwhile meanwhile_;
     std::size_t interferences_ = 0;
     std::string replies_;
+    std::unordered_map<BufferLine::RenderIdentity, SeenLine> seenLines_;
     std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(this, smallOptions());
     std::unique_lock<TerminalLock> lock_{terminal_->terminalLock};
     SelectionService selection_{*terminal_};
