@@ -19,10 +19,10 @@ TerminalViewportState viewportOf(const Terminal& terminal) {
 
 bool applyPointer(SelectionService& selection, const HostSelectionEvent& event) {
     const Terminal& terminal = selection.terminal();
-    const std::int64_t bufferRow = event.row + terminal.buffer().yDisp();
-    if (event.column < 0 || event.column >= terminal.cols() || event.row < 0 ||
-        event.row >= terminal.rows() || bufferRow >= terminal.buffer().lines().count())
+    if (event.column < 0 || event.column >= terminal.cols() || event.row < 0 || event.row >= terminal.rows())
         return false;
+    const std::int64_t bufferRow = event.row + terminal.buffer().yDisp();
+    if (bufferRow >= terminal.buffer().lines().count()) return false;
     selection.applyHostSelection({event.column, bufferRow}, event.action == HostSelectionAction::press,
                                  event.mode);
     return true;

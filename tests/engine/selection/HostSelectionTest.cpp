@@ -69,10 +69,12 @@ TEST(HostSelection, FollowsPressesAndDrags) {
 
 TEST(HostSelection, RefusesWhatMeansNothing) {
     Host host;
+    host.feed("\r\n\n\n\n"); // so that there is a scrollback
     const HostSelectionEvent events[] = {{press, 14, 0},
                                          {press, -1, 0},
                                          {press, 0, 4},
                                          {drag, 0, -1},
+                                         {press, 0, std::numeric_limits<std::int64_t>::max()},
                                          {static_cast<HostSelectionAction>(4)},
                                          {press, 0, 0, static_cast<HostSelectionMode>(4)}};
     for (const HostSelectionEvent& event : events) EXPECT_FALSE(updateSelection(host.selection, event));
