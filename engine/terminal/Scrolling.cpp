@@ -107,6 +107,8 @@ void scroll(Terminal& terminal, WrapCause wrapCause) {
     const RowRange region = scrollRegion(buffer);
     const std::int64_t count = buffer.lines().count();
     if (region.last >= count) return;
+    if (terminal.userScrolling && buffer.hasScrollback() && buffer.yDisp() == buffer.yBase())
+        terminal.userScrolling = false; // what the user read has been cleared away
     if (terminal.modes.margin && !spansScreen(scrolledColumns(terminal), terminal)) {
         scrollBand(terminal, region, 1);
         moveBidiStatesUp(terminal, region);

@@ -86,6 +86,13 @@ TEST(Scrolling, leavesTheViewWhereTheUserReads) {
     screen->userScrolling = false;
     screen.feed("\n");
     EXPECT_EQ(screen->buffer().yDisp(), 3);
+
+    for (const char* clearing : {"\033[3J", "\033c"}) {
+        screen->userScrolling = true;
+        screen->buffer().setYDisp(1);
+        screen.feed(clearing).feed("\033[4H\n\n");
+        EXPECT_EQ(screen->buffer().yDisp(), 2) << "nothing is left to read but what comes";
+    }
 }
 
 TEST(Scrolling, endsTheScrollbackWhenTheHostWants) {
