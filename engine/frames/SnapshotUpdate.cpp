@@ -127,7 +127,8 @@ void SnapshotUpdate::copyStyle(SnapshotStyle style, const std::vector<Color>& pa
 }
 
 void SnapshotUpdate::copyGeometry(const SnapshotSource& source) {
-    if (snapshot_->cols != source.cols || snapshot_->rowCount != source.rowCount) appearanceChanged_ = true;
+    if (snapshot_->cols != source.cols) widthChanged_ = true;
+    if (widthChanged_ || snapshot_->rowCount != source.rowCount) appearanceChanged_ = true;
     snapshot_->firstRow = source.firstRow;
     snapshot_->yBase = source.yBase;
     snapshot_->cols = source.cols;
@@ -280,12 +281,12 @@ void SnapshotUpdate::reviseRows() {
     if (appearanceChanged_) snapshot_->appearanceRevision = ++lastRevision_;
     for (std::size_t i = 0; i < changes_.size(); ++i) {
         Row& row = *snapshot_->rows[i];
-        if (changes_[i].isCopied) row.hasBlinkingText = blinks(row.line, snapshot_->cols);
+        if (changes_[i].isCopied || widthChanged_) row.hasBlinkingText = blinks(row.line, snapshot_->cols);
         if (changes_[i].isChanged || appearanceChanged_ || (textBlinkChanged_ && row.hasBlinkingText))
             row.revision = ++lastRevision_;
         changes_[i] = {}; // told once, also when nothing is copied until the next time
     }
-    appearanceChanged_ = textBlinkChanged_ = false;
+    appearanceChanged_ = textBlinkChanged_ = widthChanged_ = false;
 }
 
 } // namespace cobaltine

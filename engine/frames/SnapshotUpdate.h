@@ -60,6 +60,7 @@ class SnapshotUpdate {
     std::vector<SnapshotRowChange> changes_; ///< for each row of the view
     bool appearanceChanged_ = true;
     bool textBlinkChanged_ = false;
+    bool widthChanged_ = false;         ///< lines may keep text behind the last column
     std::int64_t firstRowOfImages_ = 0; ///< the top of the view when they were copied
     std::uint64_t lastRevision_ = 0;
 

@@ -142,6 +142,19 @@ TEST(TerminalRenderOwner, GivesTheTerminalTheSizeOfItsWindow) {
     EXPECT_EQ(framed.owner.terminalDimensions(), (FrameTerminalSize{12, 5}));
 }
 
+/// On the other screen, lines keep what a narrower window doesn't show.
+TEST(TerminalRenderOwner, FindsBlinkingTextAgainWhenItsColumnsComeBack) {
+    FramedTerminal framed;
+    framed.feed("\x1b[?1049h\x1b[2;9H\x1b[5mx");
+    const auto blinkRowsAt = [&](std::int64_t cols) {
+        framed.owner.mailbox.state.withLock([&](auto& state) { state.pendingSize = {cols, 4}; });
+        return framed.frame()->mainEffects.blinkRows;
+    };
+    using Rows = std::vector<std::int64_t>;
+    EXPECT_EQ(blinkRowsAt(5), Rows());
+    EXPECT_EQ(blinkRowsAt(10), Rows{1});
+}
+
 TEST(TerminalRenderMailbox, KeepsWhatNobodyCouldUse) {
     TerminalRenderMailbox mailbox;
     mailbox.state.withLock([](auto& state) {
