@@ -1,6 +1,7 @@
 #include "engine/terminal/Scrolling.h"
 
 #include "engine/graphics/GraphicsServices.h"
+#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/BidiControls.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
@@ -160,6 +161,7 @@ void shiftBand(Terminal& terminal, const RowShift& shift) {
     terminal.selections.forEachActive([&](RegisteredSelection& selection) {
         selection.invalidateForColumnRestrictedScroll(area(rows, columns));
     });
+    terminal.graphics->commandEnded(terminal);
 }
 
 void resetBufferLine(Terminal& terminal, std::int64_t row, const std::optional<BidiPresentationState>& bidi) {
@@ -236,6 +238,7 @@ void columnScroll(Terminal& terminal, const ColumnShift& shift) {
     if (region.last + 1 < buffer.lines().count())
         buffer.lines()[region.last + 1].setWrapCause(WrapCause::none);
     terminal.refresh(buffer.scrollTop(), buffer.scrollBottom());
+    terminal.graphics->commandEnded(terminal);
 }
 
 namespace {
