@@ -136,6 +136,8 @@ void TerminalSession::reconnect() {
 
 void TerminalSession::insertSnippet(std::string_view command) {
     if (view_->isClosed()) return;
+    // One Return more would answer whatever the command asks.
+    if (command.ends_with('\n')) command.remove_suffix(1);
     std::string input(command);
     // A shell takes a tab for the key: it offers what could come next, and the command goes on as an answer.
     if (command.contains('\t') && view_->knowsPastes())

@@ -94,6 +94,13 @@ TEST_F(TerminalSessionTest, keepsWhatIsTypedBeforeSshHasStarted) {
     waitForText(*session, "got <two>");
 }
 
+TEST_F(TerminalSessionTest, runsASnippetWithOneReturn) {
+    const auto session = openScript("read line; read answer; echo \"$line, then <$answer>\"");
+    session->insertSnippet("sudo id\n");
+    session->view().send("secret\r");
+    waitForText(*session, "sudo id, then <secret>");
+}
+
 TEST_F(TerminalSessionTest, runsASnippetWithTabsAsItStands) {
     const auto session = openScript("TERM=xterm PS1='ready> ' exec bash --norc --noprofile");
     waitForText(*session, "ready>");
