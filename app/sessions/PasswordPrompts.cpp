@@ -33,9 +33,13 @@ std::size_t findWord(std::string_view word, std::string_view text) {
     return text.npos;
 }
 
-bool callsSudo(std::string_view line) {
-    return findWord("sudo", line) != line.npos;
+} // namespace
+
+bool callsSudo(std::string_view commands) {
+    return findWord("sudo", commands) != commands.npos;
 }
+
+namespace {
 
 /// Where a command line goes on to another server; npos when it doesn't.
 std::size_t findRemoteShell(std::string_view line) {

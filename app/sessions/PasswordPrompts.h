@@ -11,6 +11,9 @@
 
 namespace tidewell {
 
+/// Whether the commands call sudo, which asks for a password before it does anything.
+bool callsSudo(std::string_view commands);
+
 /// Decides when the host's stored password is typed for the user.
 ///
 /// Anybody can print something that looks like a question for a password. So the login password goes only to

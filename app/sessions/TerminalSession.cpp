@@ -30,6 +30,13 @@ cobaltine::TerminalView::Options viewOptions(double fontSize) {
     return options;
 }
 
+/// Whether a part of the text, when it is typed in one go, would be taken for the answer to what comes before
+/// it: sudo asks for a password, and the shell takes a tab for the key and offers how to go on.
+bool answersItself(std::string_view commands) {
+    const std::size_t lastLine = commands.rfind('\n');
+    return commands.contains('\t') || (lastLine != commands.npos && callsSudo(commands.substr(0, lastLine)));
+}
+
 } // namespace
 
 /// Passes on what the view tells its owner.
@@ -139,8 +146,7 @@ void TerminalSession::insertSnippet(std::string_view command) {
     // One Return more would answer whatever the command asks.
     if (command.ends_with('\n')) command.remove_suffix(1);
     std::string input(command);
-    // A shell takes a tab for the key: it offers what could come next, and the command goes on as an answer.
-    if (command.contains('\t') && view_->knowsPastes())
+    if (answersItself(command) && view_->knowsPastes())
         input = std::string(bracketedPasteStart) + input + std::string(bracketedPasteEnd);
     view_->send(input + "\r");
 }

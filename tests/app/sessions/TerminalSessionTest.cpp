@@ -101,11 +101,20 @@ TEST_F(TerminalSessionTest, runsASnippetWithOneReturn) {
     waitForText(*session, "sudo id, then <secret>");
 }
 
-TEST_F(TerminalSessionTest, runsASnippetWithTabsAsItStands) {
+/// No part of it answers what the shell or a command before it asks.
+TEST_F(TerminalSessionTest, runsASnippetAsItStands) {
     const auto session = openScript("TERM=xterm PS1='ready> ' exec bash --norc --noprofile");
     waitForText(*session, "ready>");
     session->insertSnippet("if true; then\n\t\techo $((6 * 7))\nfi");
-    waitForText(*session, "\n42");
+    waitForText(*session, "\n42\nready>");
+    session->insertSnippet(R"(sudo() { read -p $'pass\x77ord: '; })");
+    waitForText(*session, "}\nready>");
+    session->insertSnippet("sudo apt update\nsudo apt upgrade; echo $((6 * 8))");
+    waitForText(*session, "password: ");
+    session->view().send("secret\r");
+    waitForText(*session, "password: secret\npassword: ");
+    session->view().send("secret\r");
+    waitForText(*session, "\n48");
 }
 
 TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessTheTabIsForACommand) {
