@@ -84,8 +84,10 @@ QRegion ViewFrames::paint(const std::optional<platform::Rect>& region) {
     QRegion changed;
     const bool isDrawn = parts_.gpu.hasSurface();
     if (isDrawn) changed = picture.inWidget(parts_.gpu.showNewest(capture()));
-    // A thread that draws may hold the snapshot for a while, so it is asked for only when it is needed.
-    if (isDrawn && !parts_.inputMethod.isComposing()) return changed;
+    // A thread that draws may hold the snapshot for a while, so it is asked for only when it is needed: for
+    // composed text, and for the place of the caret, which an input method follows.
+    const bool hasInputMethod = parts_.view.testAttribute(Qt::WA_InputMethodEnabled);
+    if (isDrawn && !hasInputMethod && !parts_.inputMethod.isComposing()) return changed;
     parts_.renderOwner->withSnapshot([&](const TerminalSnapshot& snapshot) {
         if (!isDrawn) {
             changed = picture.inWidget(picture.picture.paint(snapshot, region));

@@ -3,6 +3,7 @@
 
 #include <QApplication>
 #include <QTextCharFormat>
+#include <cmath>
 
 namespace cobaltine {
 namespace {
@@ -26,6 +27,13 @@ struct ComposingView : ShownView {
         if (cells.isEmpty()) return std::nullopt;
         const auto cell = view.parts().size.geometry().cellPixels;
         return std::pair(cells.x / int(cell.width), cells.y / int(cell.height));
+    }
+    /// Where the input method believes the cursor to be.
+    long toldColumn() {
+        QInputMethodQueryEvent question(Qt::ImCursorRectangle);
+        QApplication::sendEvent(&view, &question);
+        return std::lround(question.value(Qt::ImCursorRectangle).toRect().x() /
+                           view.parts().size.geometry().cell.width);
     }
     bool hasSelection() {
         return view.parts().locked("test", [&](Terminal&) { return view.selection().isActive(); });
@@ -61,12 +69,17 @@ TEST(ViewInputMethod, followsTheCursorWhateverMovesIt) {
     shown.compose("日");
     shown.view.feed("ab");
     EXPECT_TRUE(runUntil([&] { return shown.start() == Place({2, 0}); }));
-    QInputMethodQueryEvent question(Qt::ImCursorRectangle);
-    QApplication::sendEvent(&shown.view, &question);
-    EXPECT_GE(question.value(Qt::ImCursorRectangle).toRect().x(),
-              2 * int(shown.view.parts().size.geometry().cell.width) - 1);
+    EXPECT_GE(shown.toldColumn(), 2);
     shown.view.setTerminalFont(platform::Font::monospaced(20));
     EXPECT_TRUE(runUntil([&] { return shown.start() == Place({2, 0}); }));
+}
+
+TEST(ViewInputMethod, followsTheCursorAlsoWhileTheGpuDraws) {
+    ComposingView shown;
+    shown.view.setAttribute(Qt::WA_InputMethodEnabled);
+    ASSERT_TRUE(shown.view.setUseGpu(true));
+    shown.view.feed("ab");
+    EXPECT_TRUE(runUntil([&] { return shown.toldColumn() == 2; }));
 }
 
 TEST(ViewInputMethod, composingBringsTheCursorIntoViewAndEndsTheSelection) {
