@@ -2,6 +2,7 @@
 
 #include "engine/selection/SelectionService.h"
 #include "engine/view/TerminalViewParts.h"
+#include "platform/qt/DeadKeys.h"
 
 #include <QContextMenuEvent>
 
@@ -13,7 +14,7 @@ TerminalView::TerminalView(Options options, QWidget* parent)
     setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::IBeamCursor);
     setMouseTracking(true);
-    setAttribute(Qt::WA_InputMethodEnabled, ViewInputMethod::isAtWork());
+    setAttribute(Qt::WA_InputMethodEnabled, platform::hasInputMethod());
     parts_->token->view = this; // from now on it may be called
 }
 

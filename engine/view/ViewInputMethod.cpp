@@ -73,11 +73,6 @@ std::vector<Piece> piecesOf(const QInputMethodEvent& event) {
 
 } // namespace
 
-bool ViewInputMethod::isAtWork() {
-    const QByteArray name = qgetenv("QT_IM_MODULE");
-    return !name.isEmpty() && name != "compose";
-}
-
 /// Events without any text come whenever the window gains the keyboard, too.
 void ViewInputMethod::event(const QInputMethodEvent& event) {
     ComposedText text{.pieces = piecesOf(event)};

@@ -17,9 +17,6 @@ class ViewInputMethod {
   public:
     explicit ViewInputMethod(TerminalView::Parts& parts) : parts_(parts) {}
 
-    /// Whether the desktop has one. Without it the view composes dead keys by itself.
-    static bool isAtWork();
-
     void event(const QInputMethodEvent& event);
     bool isComposing() const { return !composed_.isEmpty(); }
     /// Something else takes the place of what is being composed.

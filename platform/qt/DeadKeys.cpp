@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <link.h>
+#include <string_view>
 #include <xkbcommon/xkbcommon-compose.h>
 
 namespace platform {
@@ -28,7 +30,20 @@ xkb_compose_table* loadTable() {
     return table;
 }
 
+/// Qt tells nobody what it has found, but it loads this library only to use it.
+bool qtComposes() {
+    const auto isIt = [](dl_phdr_info* library, std::size_t, void*) -> int {
+        return std::string_view(library->dlpi_name).ends_with("/libcomposeplatforminputcontextplugin.so");
+    };
+    return dl_iterate_phdr(isIt, nullptr) != 0;
+}
+
 } // namespace
+
+bool hasInputMethod() {
+    const char* name = std::getenv("QT_IM_MODULE");
+    return name && *name && name != std::string_view("compose") && !qtComposes();
+}
 
 DeadKeys::DeadKeys() = default;
 

@@ -8,6 +8,10 @@ struct xkb_compose_state;
 
 namespace platform {
 
+/// Whether the desktop has an input method, which takes dead keys, too. When Qt can't find the one that it is
+/// asked for, it composes them by itself, and may bring the letters around them out of order.
+bool hasInputMethod();
+
 /// Makes one character of a dead key, or of a Compose key, and the keys behind it, as the user's language has
 /// it.
 class DeadKeys {

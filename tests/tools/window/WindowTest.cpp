@@ -41,6 +41,20 @@ TEST(Window, typesUnderEveryLayout) {
     EXPECT_EQ(window.typed(), "@");
 }
 
+TEST(Window, keepsDeadKeysInOrderAlsoWhenItsInputMethodIsMissing) {
+    const TestDisplay display;
+    TestHands hands(display);
+    hands.setLayout({"us", "-variant", "intl"});
+    std::vector<std::string> environment = display.environment();
+    environment.emplace_back("QT_IM_MODULE=missing");
+    ShownWindow window(environment, {}, say + "say ready; cat >/dev/null");
+    ASSERT_EQ(window.said(), "ready");
+    for (int word = 0; word < 5; ++word) {
+        for (const std::uint8_t key : {b, apostrophe, e, c}) hands.type(key);
+        EXPECT_EQ(window.typed() + window.typed() + window.typed(), "béc");
+    }
+}
+
 TEST(Window, aHeldKeyRepeatsAndIsReleasedOnce) {
     const TestDisplay display;
     TestHands hands(display);
