@@ -85,8 +85,7 @@ void KittyGraphicsScreenState::scrollHistory(const PendingScroll& scroll) {
     const std::int64_t last = scroll.area.bottom;
     bool hasMoved = false;
     for (KittyPlacementRecord& placement : placements_) {
-        const bool staysBelow = placement.row > last || (last == 0 && placement.lastRow() > 0);
-        if (!placement.isRooted() || staysBelow) continue;
+        if (!placement.isRooted() || placement.row > last) continue;
         hasMoved = true;
         placement.row -= scroll.distance;
         if (placement.lastRow() < 0) placement.rows = 0;

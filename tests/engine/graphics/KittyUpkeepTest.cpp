@@ -95,6 +95,15 @@ TEST(KittyUpkeep, movesWithTheScrollback) {
     low.feed("\033[6;1H" + std::string(6, '\n'));
     EXPECT_EQ(low.placements(), "1@0,-2 2*4 of 0,0+20*80") << "had rows below the screen";
 
+    PictureHost flat;
+    flat.terminal->resize({.cols = 20, .rows = 1});
+    flat.feed("\033[?1049h");
+    flat.command("a=T,i=1,C=1,s=20,v=80", pixels(1600));
+    flat.feed("\n\n\n");
+    EXPECT_EQ(flat.placements(), "1@0,-3 2*4 of 0,0+20*80") << "in a window of one row, too";
+    flat.feed("\n");
+    EXPECT_EQ(flat.placements(), "");
+
     PictureHost smaller = withPicture(",r=9");
     smaller.feed("\033[1;1H").terminal->resize({.cols = 20, .rows = 1});
     EXPECT_EQ(smaller.placements(), "") << "goes with the last of its lines";
