@@ -30,9 +30,6 @@ bool KittyGraphicsCommand::place(std::uint32_t imageId) {
         return fail("EINVAL: virtual placement cannot refer to a parent");
     const auto parent = resolveParent(imageId);
     if (!parent) return fail(parent.error());
-    const bool isOwnParent = control_.parentImageId == imageId && control_.placementId &&
-                             control_.parentPlacementId == control_.placementId;
-    if (isOwnParent) return fail("EINVAL: placement cannot be its own parent");
 
     const Buffer& buffer = terminal_.buffer();
     KittyPlacementRecord placement;
