@@ -44,12 +44,9 @@ namespace {
 /// Where a command line goes on to another server; npos when it doesn't.
 std::size_t findRemoteShell(std::string_view line) {
     std::size_t first = line.npos;
-    for (const std::string_view program : {"ssh ", "mosh ", "telnet "}) {
-        const std::size_t at = line.find(program);
-        const bool isCommand =
-            at == 0 || (at != line.npos && std::string_view(" ;|&(`").contains(line[at - 1]));
-        if (isCommand) first = std::min(first, at);
-    }
+    for (const std::string_view program : {"ssh ", "mosh ", "telnet "})
+        for (std::size_t at = line.find(program); at < first; at = line.find(program, at + 1))
+            if (at == 0 || std::string_view(" ;|&(`").contains(line[at - 1])) first = at;
     return first;
 }
 

@@ -171,9 +171,12 @@ TEST_F(SudoTest, getsThePasswordOnlyOnTheHostItself) {
         typed("sudo ls", here);
         EXPECT_TRUE(answers());
     }
-    typed("ssh there", "└─$ ");
-    typed("sudo ls", "└─$ ");
-    EXPECT_FALSE(answers()) << "who knows where this is";
+    for (const char* way : {"ssh there", "ls ~/.ssh ; ssh there"}) {
+        prompts.start({}, {});
+        typed(way, "└─$ ");
+        typed("sudo ls", "└─$ ");
+        EXPECT_FALSE(answers()) << "who knows where this is, behind " << way;
+    }
     prompts.start({}, {});
     typed("ssh -t there sudo ls", here);
     EXPECT_FALSE(answers());
