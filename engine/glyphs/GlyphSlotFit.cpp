@@ -26,12 +26,16 @@ platform::Rect fittedBox(const platform::Rect& ink, const TerminalGlyphPlacement
 
 void GlyphExtent::append(const GlyphExtent& other, double x) {
     advance += other.advance;
-    if (other.ink.isEmpty()) return;
-    const platform::Rect own = ink.isEmpty() ? other.ink : ink;
-    ink.x = std::min(own.x, x + other.ink.x);
-    ink.y = std::min(own.y, other.ink.y);
-    ink.width = std::max(own.maxX(), x + other.ink.maxX()) - ink.x;
-    ink.height = std::max(own.maxY(), other.ink.maxY()) - ink.y;
+    platform::Rect more = other.ink;
+    more.x += x;
+    if (more.isEmpty()) return;
+    if (ink.isEmpty()) ink = more;
+    const double right = std::max(ink.maxX(), more.maxX());
+    const double top = std::max(ink.maxY(), more.maxY());
+    ink.x = std::min(ink.x, more.x);
+    ink.y = std::min(ink.y, more.y);
+    ink.width = right - ink.x;
+    ink.height = top - ink.y;
 }
 
 GlyphSlots::GlyphSlots(const FrameFontSet& fonts, platform::Size cell, double scale)

@@ -42,6 +42,13 @@ TEST(GlyphSlots, CentresWideGlyphsAndShrinksThoseThatLeaveTheirCells) {
     EXPECT_NEAR(ink.y, 16 - ink.maxY(), 0.001);
 }
 
+TEST(GlyphSlots, CountsNoBlankToTheInkOfASignBesideIt) {
+    const GlyphSlots slots({.normal = monospaced()}, {8, 16}, 1);
+    GlyphExtent extent{.advance = 8};
+    extent.append({.advance = 8, .ink = {.width = 12, .height = 8}}, 8);
+    EXPECT_EQ(slots.wideGlyphFit(extent, 2), GlyphSlotFit{});
+}
+
 TEST(GlyphSlots, ShrinksAGlyphOfAnotherFontToOneCell) {
     const FrameFontSet fonts{.normal = monospaced()};
     const GlyphSlots slots(fonts, {8, 16}, 1);
