@@ -193,8 +193,12 @@ TEST(TerminalView, knowsWhereItsCaretStands) {
         double column, row, width; ///< in cells
     };
     const Case cases[] = {
-        {"ab", 2, 0, 1},          {"\033[3;5H", 4, 2, 1}, {"日本\033[3D", 1, 0, 1},
-        {"日本\033[2D", 2, 0, 2}, {"\033#6abc", 6, 0, 2}, // a line of double width
+        {"ab", 2, 0, 1},
+        {"\033[3;5H", 4, 2, 1},
+        {"日本\033[3D", 1, 0, 1},
+        {"日本\033[2D", 2, 0, 2},
+        // a line of double width
+        {"\033#6abc", 6, 0, 2},
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(each.output);

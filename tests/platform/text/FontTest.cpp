@@ -72,13 +72,13 @@ std::string packedForWeb(std::span<const std::uint8_t> font) {
 }
 
 TEST(Font, LeavesOutFilesThatOnlyFontconfigReads) {
+    const auto faces = platform::facesOfFamily("DejaVu Sans Mono");
     std::string path = testing::TempDir() + "font-XXXXXX";
     ::close(::mkstemp(path.data()));
     std::ofstream(path) << packedForWeb(mono.face().bytes());
     ASSERT_TRUE(FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())));
 
-    const auto faces = platform::facesOfFamily("DejaVu Sans Mono");
-    EXPECT_EQ(faces.size(), 4);
+    EXPECT_EQ(platform::facesOfFamily("DejaVu Sans Mono"), faces);
     EXPECT_EQ(Font::named("DejaVu Sans Mono", 12), mono);
     FcConfigAppFontClear(nullptr);
     ::unlink(path.c_str());
