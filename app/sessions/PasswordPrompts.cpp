@@ -33,14 +33,6 @@ std::size_t findWord(std::string_view word, std::string_view text) {
     return text.npos;
 }
 
-} // namespace
-
-bool callsSudo(std::string_view commands) {
-    return findWord("sudo", commands) != commands.npos;
-}
-
-namespace {
-
 /// Where a command line goes on to another server; npos when it doesn't.
 std::size_t findRemoteShell(std::string_view line) {
     std::size_t first = line.npos;
@@ -107,6 +99,10 @@ bool showsRefusal(const SessionScreen& screen) {
 }
 
 } // namespace
+
+bool callsSudo(std::string_view commands) {
+    return findWord("sudo", commands) != commands.npos;
+}
 
 void PasswordPrompts::start(platform::Instant now, const std::optional<std::string>& command) {
     startedAt_ = now;
