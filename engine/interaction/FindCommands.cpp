@@ -139,7 +139,8 @@ void FindCommands::findBarSearchTextChanged(TerminalFindBar& bar) {
     if (&bar == visibleBar()) searchTextChanged();
 }
 void FindCommands::findBarOptionsChanged(TerminalFindBar& bar) {
-    if (&bar == visibleBar() && !bar.searchText().empty()) run(pattern(), Direction::next, Counting::atOnce);
+    if (&bar == visibleBar() && !bar.searchText().empty())
+        run(pattern(), {.mayStay = true}, Counting::atOnce);
 }
 void FindCommands::findBar(TerminalFindBar& bar, Direction direction) {
     if (&bar == visibleBar()) findAgain(direction);
@@ -155,7 +156,7 @@ void FindCommands::searchTextChanged() {
     const SearchPattern wanted = pattern();
     if (!wanted.term.empty()) {
         remember(wanted.term);
-        return run(wanted, Direction::next, Counting::later);
+        return run(wanted, {.mayStay = true}, Counting::later);
     }
     cancelCount();
     search_.clear(SearchService::Highlights::keepHost);
@@ -168,7 +169,7 @@ void FindCommands::findAgain(Direction direction) {
     const SearchPattern wanted = pattern();
     if (wanted.term.empty()) return;
     remember(wanted.term);
-    run(wanted, direction, Counting::atOnce);
+    run(wanted, {.direction = direction}, Counting::atOnce);
 }
 
 void FindCommands::useSelection() {
@@ -188,12 +189,11 @@ void FindCommands::remember(const std::string& text) const {
     if (findPasteboard->text() != text) findPasteboard->setText(text);
 }
 
-void FindCommands::run(const SearchPattern& pattern, Direction direction, Counting counting) {
+void FindCommands::run(const SearchPattern& pattern, TerminalSearch::Step step, Counting counting) {
     cancelCount();
     TerminalFindBar* bar = visibleBar();
-    const bool isFound = search_.find(
-        pattern, {.direction = direction,
-                  .highlights = bar ? std::optional(SearchHighlightOwner::findBar) : std::nullopt});
+    if (bar) step.highlights = SearchHighlightOwner::findBar;
+    const bool isFound = search_.find(pattern, step);
     if (!bar) return;
     const bool countsNow = isFound && bar->showsMatchCount() && counting == Counting::atOnce;
     if (countsNow)

@@ -52,7 +52,7 @@ class FindCommands final : TerminalFindBarDelegate {
     void removeBar();
     void searchTextChanged();
     enum class Counting : std::uint8_t { atOnce, later };
-    void run(const SearchPattern& pattern, SearchService::Direction direction, Counting counting);
+    void run(const SearchPattern& pattern, TerminalSearch::Step step, Counting counting);
     SearchPattern pattern() const;
     void remember(const std::string& text) const;
 

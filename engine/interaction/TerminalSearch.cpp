@@ -8,6 +8,7 @@ namespace cobaltine {
 
 bool TerminalSearch::find(const SearchPattern& pattern, const Step& step) {
     const auto found = host_.locked("find(_:options:scrollToResult:next:highlights:)", [&](Terminal&) {
+        if (step.mayStay) host_.search().beginAnew();
         return findAndSelect(host_.search(), host_.selection(), pattern, step.direction, step.highlights);
     });
     host_.requestFrame();

@@ -27,6 +27,7 @@ class TerminalSearch {
         SearchService::Direction direction = SearchService::Direction::next;
         bool scrollsToResult = true;
         std::optional<SearchHighlightOwner> highlights = {};
+        bool mayStay = false; ///< what is selected may be the match
     };
     /// Goes on from the selection. Without a match nothing is selected any more.
     bool find(const SearchPattern& pattern, const Step& step);

@@ -34,6 +34,9 @@ class SearchService {
         return find(pattern, Direction::previous, highlights);
     }
 
+    /// The next search may find what is selected, also when it looks for the same again.
+    void beginAnew() { lastPattern_.reset(); }
+
     struct MatchCount {
         std::int64_t index =
             0; ///< of the match at the current position, from 1; 0 when none is counted there

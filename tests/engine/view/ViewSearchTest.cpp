@@ -4,6 +4,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QWheelEvent>
@@ -122,6 +123,12 @@ TEST_F(ViewSearchTest, looksForTheSelectionUnlessItHasSeveralLines) {
     select({0, 10}, {7, 10});
     view.perform(EditCommand::find);
     EXPECT_EQ(field()->text(), "line 10");
+    press(Qt::Key_Escape);
+    view.perform(EditCommand::find);
+    view.findBar()->findChild<QCheckBox*>()->toggle();
+    EXPECT_EQ(selectedRow(), 10) << "it is a match still";
+    press(Qt::Key_Return);
+    EXPECT_EQ(selectedRow(), 100);
     press(Qt::Key_Escape);
     select({0, 10}, {3, 12});
     const std::string lines = selected();
