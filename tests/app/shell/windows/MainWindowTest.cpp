@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QContextMenuEvent>
 #include <QDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListView>
 #include <QMenu>
@@ -343,6 +344,24 @@ TEST(MainWindow, asksBeforeItDeletesAJumpHost) {
     EXPECT_EQ(machine.store.visibleHosts().size(), 2);
     test.press("Удалить");
     EXPECT_EQ(machine.store.visibleHosts().size(), 1);
+}
+
+TEST(MainWindow, asksAboutALongNameToItsEnd) {
+    const HostEntry host = hostNamed("The second machine behind the balancer of the shop in Novosibirsk");
+    OpenVault machine({.hosts = {host}});
+    const TestWindow test(machine);
+    QContextMenuEvent wantsMenu(QContextMenuEvent::Keyboard, {});
+    QApplication::sendEvent(test.find(QString::fromStdString(host.label)), &wantsMenu);
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    menu->actions().back()->trigger();
+    menu->close();
+    QCoreApplication::processEvents();
+    const QLabel* title = nullptr;
+    for (const auto* label : test.window.findChildren<QLabel*>())
+        if (label->text().startsWith("Удалить сервер")) title = label;
+    ASSERT_TRUE(title);
+    EXPECT_GE(title->height(), title->heightForWidth(title->width()));
 }
 
 } // namespace
