@@ -24,6 +24,7 @@ void CardGrid::setGroups(std::vector<Group> groups) {
     std::set<platform::Uuid> hosts;
     for (const Group& group : groups)
         for (const auto& content : group.cards) hosts.insert(content.host);
+    passKeyboardOn(allCards(), [&](const HostCard* card) { return hosts.contains(card->content().host); });
     std::erase_if(cards_, [&](const auto& entry) {
         const bool isGone = !hosts.contains(entry.first);
         if (isGone) {
@@ -61,8 +62,7 @@ void CardGrid::setGroups(std::vector<Group> groups) {
                 card->show();
             }
             section.cards.push_back(card);
-            if (before) setTabOrder(before, card);
-            before = card;
+            before = card->followInTabOrder(before);
         }
     }
     place();
@@ -106,11 +106,16 @@ HostCard* CardGrid::firstCard() const {
     return sections_.empty() ? nullptr : sections_.front().cards.front();
 }
 
-/// The nearest card that lies in the direction of the arrow.
-HostCard* CardGrid::neighbour(const HostCard& card, int key) const {
+std::vector<HostCard*> CardGrid::allCards() const {
     std::vector<HostCard*> all;
     for (const Section& section : sections_)
         all.insert(all.end(), section.cards.begin(), section.cards.end());
+    return all;
+}
+
+/// The nearest card that lies in the direction of the arrow.
+HostCard* CardGrid::neighbour(const HostCard& card, int key) const {
+    const std::vector<HostCard*> all = allCards();
     const auto place = std::ranges::find(all, &card);
     if (key == Qt::Key_Left) return place == all.begin() ? nullptr : place[-1];
     if (key == Qt::Key_Right) return all.end() - place < 2 ? nullptr : place[1];

@@ -37,6 +37,7 @@ class CardGrid final : public QWidget {
 
     void place();
     HostCard* firstCard() const;
+    std::vector<HostCard*> allCards() const; ///< in their order
     HostCard* neighbour(const HostCard& card, int key) const;
 
     const HostCard::Requests requests_;

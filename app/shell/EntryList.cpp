@@ -15,7 +15,8 @@ namespace tidewell {
 class EntryList::Entry final : public QAbstractButton {
   public:
     Entry(const platform::Uuid& id, EntryList& list)
-        : name_(new Label({}, TextSize::body, Weight::bold, &ThemeColors::text1)),
+        : id_(id),
+          name_(new Label({}, TextSize::body, Weight::bold, &ThemeColors::text1)),
           detail_(new Label({}, TextSize::small, &ThemeColors::text2)),
           use_(new Button(list.look_.useSign, list.look_.useName)),
           sign_(list.look_.sign) {
@@ -42,6 +43,8 @@ class EntryList::Entry final : public QAbstractButton {
         showActions_ = [&list, id](const QPoint& place) { list.showActions(id, place); };
         connect(actions_, &Button::clicked, this, [this] { showActions_(belowActions()); });
     }
+
+    const platform::Uuid& id() const { return id_; }
 
     void setRow(const Row& row, bool isFirst) {
         setAccessibleName(row.name);
@@ -79,6 +82,7 @@ class EntryList::Entry final : public QAbstractButton {
     }
     QPoint belowActions() const { return actions_->mapToGlobal(QPoint(0, actions_->height())); }
 
+    const platform::Uuid id_;
     Label* name_;
     Label* detail_;
     Button* use_;
@@ -100,6 +104,10 @@ EntryList::EntryList(Look look, Requests requests)
 void EntryList::setRows(const std::vector<Row>& rows) {
     std::set<platform::Uuid> ids;
     for (const Row& row : rows) ids.insert(row.id);
+    std::vector<Entry*> before;
+    for (int i = 0; i < column_->count(); ++i)
+        before.push_back(static_cast<Entry*>(column_->itemAt(i)->widget()));
+    passKeyboardOn(before, [&](const Entry* entry) { return ids.contains(entry->id()); });
     std::erase_if(entries_, [&](const auto& entry) {
         const bool isGone = !ids.contains(entry.first);
         if (isGone) {

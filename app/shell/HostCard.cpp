@@ -149,6 +149,13 @@ void HostCard::describe() {
     updates_->update();
 }
 
+QWidget* HostCard::followInTabOrder(QWidget* before) {
+    if (before) setTabOrder(before, this);
+    if (updates_) setTabOrder(this, updates_);
+    setTabOrder(updates_ ? updates_ : static_cast<QWidget*>(this), actions_);
+    return actions_;
+}
+
 double HostCard::waterLevel() const {
     switch (content_.connection) {
     case Connection::none: return 0;

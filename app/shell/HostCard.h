@@ -40,6 +40,8 @@ class HostCard final : public QAbstractButton {
 
     const Content& content() const { return content_; }
     void setContent(Content content);
+    /// Tab leads from that widget to the card, and on to what stands on it. Returns the last of it.
+    QWidget* followInTabOrder(QWidget* before);
 
     static constexpr int height = 88;
     static constexpr int minimumWidth = 248;

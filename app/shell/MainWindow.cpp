@@ -2,8 +2,10 @@
 
 #include "app/shell/KeysPage.h"
 #include "app/shell/Question.h"
+#include "app/shell/ScrollArea.h"
 #include "app/shell/ServersPage.h"
 #include "app/shell/SnippetsPage.h"
+#include "app/shell/Tile.h"
 #include "app/tools/Wording.h"
 #include "app/vault/VaultSettings.h"
 #include "engine/model/CobaltineBuildInfo.h"
@@ -78,7 +80,8 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
     workspace_->sidebar().lockWanted = [this] { lock(); };
 
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        const bool wantsRing = dynamic_cast<QAbstractButton*>(now) && now->window() == this;
+        const bool wantsRing =
+            dynamic_cast<QAbstractButton*>(now) && now->window() == this && !now->property(ownRing).isValid();
         if (focusRing_) {
             focusRing_->setWidget(nullptr);
             focusRing_->deleteLater(); // Qt may be going through its siblings, and would pass one over
@@ -190,6 +193,13 @@ void MainWindow::childEvent(QChildEvent* event) {
     if (dialog && phase_ != Phase::unlocked)
         QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
     QMainWindow::childEvent(event);
+}
+
+/// Tab may lead into something that scrolls, from a button beside it.
+bool MainWindow::focusNextPrevChild(bool next) {
+    if (!QMainWindow::focusNextPrevChild(next)) return false;
+    if (const QWidget* focus = focusWidget()) bringIntoView(*focus);
+    return true;
 }
 
 void MainWindow::addFontCommands(QMenu& menu) {

@@ -22,6 +22,7 @@ class MainWindow final : public QMainWindow {
     void closeEvent(QCloseEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
     void childEvent(QChildEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
 
   private:
     void addMenus();

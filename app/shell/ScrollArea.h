@@ -2,6 +2,9 @@
 
 #include <QLayout>
 #include <QScrollArea>
+#include <algorithm>
+#include <iterator>
+#include <vector>
 
 namespace tidewell {
 
@@ -17,19 +20,41 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
 }
 
 /// Scrolls to a part of the content that may only just have come into its layout.
-inline void scrollTo(QScrollArea& area, QWidget& part, int margin = 0) {
+inline void scrollTo(QScrollArea& area, const QWidget& part, int margin = 0) {
     QWidget& content = *area.widget();
     if (QLayout* layout = content.layout()) layout->activate();
     content.resize(content.size().expandedTo(content.sizeHint())); // as the area itself would do, but later
-    area.ensureWidgetVisible(&part, margin, margin);
+    // The area's own way to show a widget shows of a field only the line with the cursor.
+    const QPoint center = part.mapTo(&content, part.rect().center());
+    const QSize room = area.viewport()->size();
+    const QSize half = (part.size() / 2 + QSize(margin, margin)).boundedTo(room / 2);
+    area.ensureVisible(center.x(), center.y(), half.width(), half.height());
 }
 
-/// Gives the keyboard to a widget, and brings it into view with its name or its error. Qt does so for Tab
-/// only.
+/// With its name or its error, where it lies in something that scrolls.
+inline void bringIntoView(const QWidget& widget) {
+    for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget())
+        if (auto* area = qobject_cast<QScrollArea*>(around)) return scrollTo(*area, widget, 28);
+}
+
+/// Gives the keyboard to a widget, and shows where it is.
 inline void leadTo(QWidget& widget) {
     widget.setFocus(Qt::OtherFocusReason);
-    for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget())
-        if (auto* area = qobject_cast<QScrollArea*>(around)) return scrollTo(*area, widget, 40);
+    bringIntoView(widget);
+}
+
+/// Before entries go: the keyboard moves on from one of them to the next that stays, or to the last.
+template <typename Entry, typename Stays>
+void passKeyboardOn(const std::vector<Entry*>& entries, Stays stays) {
+    const auto left = std::ranges::find_if(entries, [](const Entry* entry) {
+        const QWidget* focus = entry->window()->focusWidget();
+        return entry == focus || entry->isAncestorOf(focus);
+    });
+    if (left == entries.end() || stays(*left)) return;
+    if (const auto next = std::find_if(left, entries.end(), stays); next != entries.end())
+        return leadTo(**next);
+    const auto last = std::find_if(std::reverse_iterator(left), entries.rend(), stays);
+    if (last != entries.rend()) leadTo(**last);
 }
 
 } // namespace tidewell

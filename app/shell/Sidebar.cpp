@@ -2,6 +2,7 @@
 
 #include "app/shell/ScrollArea.h"
 #include "app/shell/Separator.h"
+#include "app/shell/Tile.h"
 
 #include <QDateTime>
 #include <QKeyEvent>
@@ -22,6 +23,7 @@ class Entry : public QAbstractButton {
         setFocusPolicy(Qt::TabFocus); // a click leaves the keyboard where it is
         setFixedHeight(height);
         setCheckable(false);
+        setProperty(ownRing, true); // the next entry is too near for one around it
     }
 
     void setChosen(bool isChosen) {
@@ -36,15 +38,19 @@ class Entry : public QAbstractButton {
     void paintGround(QPainter& painter, const QColor& chosen) const {
         QColor ground = chosen;
         if (!isChosen_) {
-            if (!underMouse()) return;
             ground = AppTheme::colors().text1;
-            ground.setAlphaF(0.06F);
+            ground.setAlphaF(underMouse() ? 0.06F : 0);
         }
         painter.save();
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
         painter.setBrush(ground);
         painter.drawRoundedRect(rect(), size::radius, size::radius);
+        if (hasFocus()) {
+            painter.setPen(QPen(AppTheme::colors().accent, 2));
+            painter.setBrush(Qt::NoBrush);
+            painter.drawRoundedRect(rect().adjusted(1, 1, -1, -1), size::radius - 1, size::radius - 1);
+        }
         painter.restore();
     }
 

@@ -10,6 +10,8 @@ namespace tidewell {
 
 /// How far the ring around the widget with the focus reaches out of it: a gap of 2 and a line of 2.
 inline constexpr int focusRingMargin = 4;
+/// The property of a widget that draws a ring of its own, where one around it would be cut off.
+inline constexpr const char* ownRing = "ownRing";
 
 /// A rounded face on an edge that shows below it, both within the place.
 struct Tile {

@@ -346,6 +346,50 @@ TEST(MainWindow, asksBeforeItDeletesAJumpHost) {
     EXPECT_EQ(machine.store.visibleHosts().size(), 1);
 }
 
+TEST(MainWindow, staysWhereAnEntryWasDeleted) {
+    VaultData vault;
+    for (int i = 0; i < 100; ++i) {
+        vault.hosts.push_back(hostNamed(std::to_string(i)));
+        vault.snippets.push_back({.name = std::to_string(i), .command = "uptime"});
+    }
+    OpenVault machine(vault);
+    TestWindow test(machine);
+    for (const auto page : {UIState::Page::servers, UIState::Page::snippets}) {
+        test.ui.setPage(page);
+        for (const auto& [gone, next] : {std::pair(50, "51"), std::pair(99, "98")}) {
+            test.find(QString::number(gone))->setFocus();
+            machine.store.mutate([&](VaultData& data) {
+                page == UIState::Page::servers ? data.tombstoneHost(vault.hosts[gone].id)
+                                               : data.tombstoneSnippet(vault.snippets[gone].id);
+            });
+            EXPECT_EQ(QApplication::focusWidget(), test.find(next)) << gone;
+        }
+    }
+}
+
+TEST(MainWindow, leadsFromACardToItsActions) {
+    OpenVault machine({.hosts = {hostNamed("db"), hostNamed("web-01")}});
+    const TestWindow test(machine);
+    test.find("db")->setFocus();
+    TestWindow::pressKey(Qt::Key_Tab);
+    EXPECT_EQ(QApplication::focusWidget()->accessibleName(), "Действия");
+    EXPECT_EQ(QApplication::focusWidget()->parentWidget(), test.find("db"));
+    TestWindow::pressKey(Qt::Key_Tab);
+    EXPECT_EQ(QApplication::focusWidget(), test.find("web-01"));
+}
+
+TEST(MainWindow, showsAFieldThatTheKeyboardReachesFromTheButtons) {
+    OpenVault machine;
+    TestWindow test(machine);
+    test.window.resize(800, 500);
+    test.press("Новый сервер");
+    test.find("Отмена")->setFocus();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab, Qt::ShiftModifier);
+    const QWidget* notes = test.find("Заметки");
+    EXPECT_EQ(QApplication::focusWidget(), notes);
+    EXPECT_EQ(notes->visibleRegion().boundingRect(), notes->rect());
+}
+
 TEST(MainWindow, asksAboutALongNameToItsEnd) {
     const HostEntry host = hostNamed("The second machine behind the balancer of the shop in Novosibirsk");
     OpenVault machine({.hosts = {host}});
