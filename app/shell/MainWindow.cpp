@@ -117,6 +117,7 @@ void MainWindow::followCommands() {
     for (const auto& [action, reach] : commands_)
         action->setEnabled(isOpen && (reach == Reach::always || !isCovered));
     for (QMenu* menu : menusOfTheVault_) menu->setEnabled(isOpen);
+    syncCommand_->setEnabled(isOpen && tools_.store.syncState().canStart());
 }
 
 void MainWindow::addMenus() {
@@ -143,7 +144,7 @@ void MainWindow::addMenus() {
     addCommand(file, tr("Импорт из ~/.ssh/config"), {},
                on(servers, [this] { workspace_->servers().importHosts(); }));
     file.addSeparator();
-    addCommand(
+    syncCommand_ = addCommand(
         file, tr("Синхронизировать"), "Ctrl+Shift+S", [this] { tools_.store.syncNow(); }, Reach::always);
     addCommand(file, tr("Настройки"), {}, [this] { workspace_->showSettings(); });
     lockCommand_ = addCommand(file, tr("Заблокировать"), "Ctrl+Shift+L", [this] { lock(); }, Reach::always);
@@ -220,7 +221,7 @@ void MainWindow::addFontCommands(QMenu& menu) {
 
 void MainWindow::followStore() {
     const Phase phase = tools_.store.phase();
-    if (phase == phase_) return;
+    if (phase == phase_) return followCommands(); // there may be something to synchronise with now
     if (phase_ == Phase::unlocked) {
         while (QWidget* popup = QApplication::activePopupWidget())
             if (!popup->close()) break;

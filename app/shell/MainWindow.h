@@ -46,6 +46,7 @@ class MainWindow final : public QMainWindow {
     PanelLayer* questions_; ///< over whatever the window shows
     std::vector<std::pair<QAction*, Reach>> commands_;
     QAction* lockCommand_ = nullptr;
+    QAction* syncCommand_ = nullptr;
     std::vector<QMenu*> menusOfTheVault_;
     QPointer<QFocusFrame> focusRing_; ///< belongs to the place where it shows
     std::optional<VaultStore::Phase> phase_;

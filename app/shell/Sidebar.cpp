@@ -277,7 +277,7 @@ void Sidebar::updateSync() {
     const SyncState& state = services_.store.syncState();
     syncText_->setText(syncWords(state));
     syncText_->setColor(state.kind == Kind::failed ? &ThemeColors::danger : &ThemeColors::text2);
-    sync_->setEnabled(state.kind == Kind::ok || state.kind == Kind::failed || state.kind == Kind::idle);
+    sync_->setEnabled(state.canStart());
 }
 
 void Sidebar::paintEvent(QPaintEvent*) {

@@ -33,6 +33,8 @@ struct SyncState {
     Timestamp time{};   ///< with `ok`: when
     std::string text{}; ///< with `failed`: why, for the user
 
+    /// Whether the user can synchronise now.
+    bool canStart() const { return kind == Kind::ok || kind == Kind::failed || kind == Kind::idle; }
     bool operator==(const SyncState&) const = default;
 };
 

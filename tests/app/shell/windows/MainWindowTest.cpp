@@ -408,5 +408,13 @@ TEST(MainWindow, asksAboutALongNameToItsEnd) {
     EXPECT_GE(title->height(), title->heightForWidth(title->width()));
 }
 
+TEST(MainWindow, offersToSynchroniseOnlyWhereItCan) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    for (const QAction* command : test.window.findChildren<QAction*>())
+        if (command->text() == "Синхронизировать") EXPECT_FALSE(command->isEnabled());
+    EXPECT_FALSE(test.find("Синхронизировать")->isEnabled());
+}
+
 } // namespace
 } // namespace tidewell
