@@ -8,6 +8,7 @@
 #include <QGridLayout>
 #include <QPainter>
 #include <QPixmap>
+#include <QRegularExpression>
 #include <set>
 
 namespace tidewell {
@@ -38,7 +39,16 @@ QIcon colorIcon(std::string_view tag) {
     painter.setPen(Qt::NoPen);
     painter.setBrush(AppTheme::colors().server(tag));
     painter.drawRoundedRect(picture.rect(), 3 * scale, 3 * scale);
-    return picture;
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected); // Qt would mix it with the ground of the chosen row
+    return icon;
+}
+
+/// "root@web", "web:2222", "ssh web" or "https://web": what belongs elsewhere, which ssh would take for a
+/// part of the name.
+bool saysTooMuch(const QString& address) {
+    static const QRegularExpression more(QStringLiteral(R"(\s|@|://|^[^:]*:\d+$)"));
+    return address.contains(more);
 }
 
 QString text(const std::string& value) {
@@ -139,8 +149,11 @@ void HostEditor::followLogin() {
 
 bool HostEditor::checkFields() {
     const int port = port_->text().trimmed().toInt();
-    if (trimmedText(*address_).empty())
+    const std::string address = trimmedText(*address_);
+    if (address.empty())
         addressField_->refuse(tr("Введите адрес"));
+    else if (address != opened_.hostname && saysTooMuch(text(address)))
+        addressField_->refuse(tr("Только имя или IP-адрес, без порта и пользователя"));
     else if (port < 1 || port > 65535)
         portField_->refuse(tr("От 1 до 65535"));
     else

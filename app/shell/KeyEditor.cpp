@@ -94,7 +94,13 @@ SSHKeyEntry KeyEditor::edited() const {
 QCoro::Task<> KeyEditor::save() {
     const SSHKeyEntry typed = edited();
     SSHKeyEntry key = typed;
-    if (key.privateKey.contains("PRIVATE ")) {
+    const bool isPrivate = key.privateKey.contains("PRIVATE ");
+    if (key.privateKey.empty() && key.publicKey.empty())
+        co_return privateField_->refuse(tr("Вставьте ключ или создайте новый"));
+    if (!isPrivate && !key.privateKey.empty() && key.privateKey != opened_.privateKey)
+        co_return privateField_->refuse(
+            tr("Это не закрытый ключ: тот начинается со строки «-----BEGIN … PRIVATE KEY-----»"));
+    if (isPrivate) {
         const QPointer<KeyEditor> self(this);
         save_->setBusy(tr("Проверяется…"));
         const auto publicKey = co_await QtConcurrent::run(

@@ -135,8 +135,11 @@ bool SetupScreen::checkFields() {
         return fail(againField_,
                     again_->text().isEmpty() ? tr("Введите пароль ещё раз") : tr("Пароли не совпадают"));
     if (wantsAccount && trimmedText(*address_).empty())
-        return fail(addressField_, tr("Введите адрес сервера"));
-    if (!wantsAccount && !trimmedText(*address_).empty()) return fail(emailField_, tr("Введите e-mail"));
+        return fail(addressField_, way_ == Way::connect
+                                       ? tr("Введите адрес сервера")
+                                       : tr("Введите адрес сервера или оставьте пустым и e-mail"));
+    if (!wantsAccount && !trimmedText(*address_).empty())
+        return fail(emailField_, tr("Введите e-mail или оставьте пустым и адрес сервера"));
     return true;
 }
 

@@ -99,6 +99,11 @@ TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
     test.type("Название", "web-01");
     TestWindow::pressKey(Qt::Key_Return);
     EXPECT_EQ(test.find("Адрес")->accessibleDescription(), "Введите адрес");
+    for (const char* address : {"root@web", "web:22", "ssh web", "https://web"}) {
+        test.type("Адрес", address);
+        TestWindow::pressKey(Qt::Key_Return);
+        EXPECT_TRUE(test.find("Адрес")->accessibleDescription().startsWith("Только имя")) << address;
+    }
     test.type("Адрес", "  web.example.org ");
     test.type("Порт", "70000");
     TestWindow::pressKey(Qt::Key_Return);
@@ -406,6 +411,21 @@ TEST(MainWindow, asksAboutALongNameToItsEnd) {
         if (label->text().startsWith("Удалить сервер")) title = label;
     ASSERT_TRUE(title);
     EXPECT_GE(title->height(), title->heightForWidth(title->width()));
+}
+
+TEST(MainWindow, refusesWhatIsNoKey) {
+    OpenVault machine;
+    TestWindow test(machine);
+    test.ui.setPage(UIState::Page::keys);
+    test.press("Новый ключ");
+    auto* key = test.find<QPlainTextEdit>("Закрытый ключ");
+    for (const char* text : {"", "ssh-ed25519 AAAA me@laptop"}) {
+        key->setPlainText(text);
+        test.press("Сохранить");
+        EXPECT_FALSE(key->accessibleDescription().isEmpty()) << text;
+        EXPECT_EQ(QApplication::focusWidget(), key);
+    }
+    EXPECT_TRUE(machine.store.visibleKeys().empty());
 }
 
 TEST(MainWindow, offersToSynchroniseOnlyWhereItCan) {
