@@ -189,7 +189,9 @@ void HostCard::placeParts() {
     if (state) left += showsState ? state : 14;
     jumpLeft_ = jump ? left : 0;
     jumpWidth_ = std::min(jump, side + room - left - (showsTime ? time : 0) - updates);
-    left += std::max(jumpWidth_, jump ? jumpSign + gap : 0);
+    const int signOnly = jump ? jumpSign + gap : 0;
+    if (jumpWidth_ < std::min(jump, signOnly + 64)) jumpWidth_ = signOnly; // "че…" says less than the sign
+    left += jumpWidth_;
     time_->setVisible(time && showsTime);
     if (time) {
         time_->setGeometry(left, stateTop + shift, time - gap, stateHeight);

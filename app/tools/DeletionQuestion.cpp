@@ -43,7 +43,8 @@ DeletionQuestion DeletionQuestion::about(const HostEntry& host, const VaultData&
 DeletionQuestion DeletionQuestion::about(const SSHKeyEntry& key, const VaultData& vault) {
     const auto names = hostsThat(
         vault, [&](const HostEntry& host) { return host.auth == AuthMethod::key && host.keyId == key.id; });
-    const std::string title = "Удалить ключ «" + key.name + "»?";
+    const std::string title =
+        key.name.empty() ? "Удалить ключ без названия?" : "Удалить ключ «" + key.name + "»?";
     if (names.empty()) return {title, final};
     return {title, "С ним идёт вход на " + listed(names, noun::server) + ". Там понадобится другой ключ."};
 }

@@ -30,6 +30,7 @@ TEST(DeletionQuestion, namesTheServersThatNeedTheEntry) {
               "Через него идёт вход на «web». Без него подключение будет прямым.");
     EXPECT_EQ(DeletionQuestion::about(key, vault).text,
               "С ним идёт вход на «web». Там понадобится другой ключ.");
+    EXPECT_EQ(DeletionQuestion::about(SSHKeyEntry(), vault).title, "Удалить ключ без названия?");
     EXPECT_THAT(DeletionQuestion::about(vault.hosts[1], vault).text, testing::Not(testing::HasSubstr("«")));
 
     for (int i = 0; i < 30; ++i) vault.hosts.push_back(through(std::to_string(i)));
