@@ -10,12 +10,31 @@ namespace {
 
 constexpr int mostUploads = 4;
 
-/// Of each entry the latest version; the ones here win a tie.
+/// Of each entry the latest version.
+///
+/// The ones here win a tie, and then count as the later ones: else each machine would send its own for ever.
+/// For the same reason a list that differs from the server's only in its order takes that one.
+template <SyncRecord Entry>
+std::vector<Entry> settled(const std::vector<Entry>& here, const std::vector<Entry>& there) {
+    std::vector<Entry> entries = merge(here, there);
+    std::unordered_map<platform::Uuid, const Entry*> copies;
+    for (const Entry& entry : there) copies.try_emplace(entry.id, &entry);
+    bool isKnownThere = entries.size() == there.size();
+    for (Entry& entry : entries) {
+        const auto copy = copies.find(entry.id);
+        if (copy != copies.end() && *copy->second == entry) continue;
+        isKnownThere = false;
+        if (copy != copies.end() && copy->second->updatedAt == entry.updatedAt)
+            entry.updatedAt += std::chrono::milliseconds(1);
+    }
+    return isKnownThere ? there : entries;
+}
+
 VaultData merged(const VaultData& here, const VaultData& there) {
     VaultData vault{.version = std::max(here.version, there.version),
-                    .hosts = merge(here.hosts, there.hosts),
-                    .keys = merge(here.keys, there.keys),
-                    .snippets = merge(here.snippets, there.snippets)};
+                    .hosts = settled(here.hosts, there.hosts),
+                    .keys = settled(here.keys, there.keys),
+                    .snippets = settled(here.snippets, there.snippets)};
     vault.purgeTombstones(timestampNow());
     return vault;
 }

@@ -5,6 +5,9 @@
 
 #include <QCoroTimer>
 #include <cstdlib>
+#include <map>
+#include <random>
+#include <set>
 
 using namespace tidewell;
 using namespace std::chrono_literals;
@@ -104,14 +107,61 @@ TEST(VaultSync, whicheverRequestFailsBothEndWithTheLatestOfEveryEntry) {
         EXPECT_EQ(a.syncState().kind, Kind::ok);
         EXPECT_EQ(labels(a), (std::vector<std::string>{"from a", "from b", "newer"}));
         EXPECT_TRUE(a.visibleKeys().empty());
-        // The order of entries is each machine's own.
-        EXPECT_EQ(labels(b), labels(a));
-        EXPECT_EQ(b.data().hosts.size(), a.data().hosts.size());
+        EXPECT_EQ(b.data(), a.data());
         EXPECT_EQ(pair.a.store->local()->open(pair.a.keys), a.data());
         EXPECT_EQ(pair.a.agent.held->size(), 0u);
         failed = pair.a.hasFailed || pair.b->hasFailed;
     }
     EXPECT_GT(request, 12) << "fewer requests than it takes";
+}
+
+TEST(VaultSync, threeMachinesAgreeWhateverEachDidAndThenKeepQuiet) {
+    for (unsigned seed = 1; seed <= 4; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const auto upTo = [&](std::size_t end) { return random() % end; };
+        const TestServer server;
+        OpenMachine first(server.url);
+        ASSERT_TRUE(QCoro::waitFor(first.store->attachAccount(email)));
+        OpenMachine second(server.url, email), third(server.url, email);
+        OpenMachine* const machines[] = {&first, &second, &third};
+        // Clocks that differ and tick slowly, so that two edits often get the same time.
+        const Timestamp start = timestampNow();
+        std::map<platform::Uuid, std::pair<Timestamp, std::set<std::string>>> latest;
+
+        for (int step = 0; step < 60; ++step) {
+            const std::size_t who = upTo(3);
+            VaultStore& store = *machines[who]->store;
+            const auto hosts = store.visibleHosts();
+            const std::size_t action = upTo(6);
+            if (action < 2) {
+                machines[who]->sync();
+                continue;
+            }
+            HostEntry host =
+                action == 2 || hosts.empty() ? HostEntry{.updatedAt = {}} : hosts[upTo(hosts.size())];
+            host.updatedAt = std::max<Timestamp>(start + who * 2s + step / 6 * 1s, host.updatedAt + 1s);
+            host.label = std::to_string(step);
+            if (action == 3) host = {.id = host.id, .updatedAt = host.updatedAt, .deleted = true};
+            store.mutate([&](VaultData& vault) { vault.upsertHost(host); });
+            auto& [time, labels] = latest[host.id];
+            if (host.updatedAt > time) labels.clear();
+            time = std::max(time, host.updatedAt);
+            if (host.updatedAt == time) labels.insert(host.label);
+        }
+        for (int round = 0; round < 2; ++round)
+            for (OpenMachine* machine : machines) EXPECT_EQ(machine->sync(), Kind::ok);
+
+        const VaultData& vault = first.store->data();
+        EXPECT_EQ(vault.hosts.size(), latest.size());
+        for (const HostEntry& host : vault.hosts) EXPECT_TRUE(latest[host.id].second.contains(host.label));
+        const std::int64_t rev = first.store->local()->remoteRev;
+        for (OpenMachine* machine : machines) {
+            EXPECT_EQ(machine->store->data(), vault);
+            machine->sync();
+            EXPECT_EQ(machine->store->local()->remoteRev, rev) << "it sent what the server has";
+        }
+    }
 }
 
 TEST(VaultSync, triesAgainAfterThreeConflicts) {
