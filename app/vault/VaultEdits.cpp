@@ -46,6 +46,8 @@ void VaultStore::mutate(const std::function<void(VaultData&)>& change) {
     noteActivity();
     VaultData edited = data_;
     change(edited);
+    // As every other copy will read it: text can lose an invisible mark in front when it is written.
+    if (auto written = VaultData::fromJson(edited.json())) edited = std::move(*written);
     if (edited == data_) return;
     data_ = std::move(edited);
     persist(Change::edit);

@@ -142,6 +142,7 @@ TEST(VaultSync, threeMachinesAgreeWhateverEachDidAndThenKeepQuiet) {
                 action == 2 || hosts.empty() ? HostEntry{.updatedAt = {}} : hosts[upTo(hosts.size())];
             host.updatedAt = std::max<Timestamp>(start + who * 2s + step / 6 * 1s, host.updatedAt + 1s);
             host.label = std::to_string(step);
+            host.notes = "\uFEFFcopied from somewhere"; // the mark is lost on the way
             if (action == 3) host = {.id = host.id, .updatedAt = host.updatedAt, .deleted = true};
             store.mutate([&](VaultData& vault) { vault.upsertHost(host); });
             auto& [time, labels] = latest[host.id];
