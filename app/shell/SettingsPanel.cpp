@@ -2,6 +2,7 @@
 
 #include "app/sessions/CommandGuard.h"
 #include "app/sessions/SessionSettings.h"
+#include "app/shell/AppStyle.h"
 #include "app/shell/Choice.h"
 #include "app/shell/FormField.h"
 #include "app/shell/PanelLayer.h"
@@ -11,6 +12,7 @@
 
 #include <QCheckBox>
 #include <QIntValidator>
+#include <QKeyEvent>
 #include <QPointer>
 
 namespace tidewell {
@@ -162,6 +164,7 @@ void SettingsPanel::addTerminal() {
     seconds->setAccessibleName(tr("От скольких секунд"));
     seconds->setValidator(new QIntValidator(1, 86400, seconds));
     connect(seconds, &QLineEdit::textChanged, this, [this, seconds](const QString& text) {
+        setInvalid(*seconds, !seconds->hasAcceptableInput());
         if (seconds->hasAcceptableInput()) settings_.set(setting::longCommandSeconds, text.toDouble());
     });
     auto* sound = makeCheckBox(name, setting::soundOnLongCommands);
@@ -239,6 +242,13 @@ void SettingsPanel::showOutcome(Label& note, const VaultStore::Outcome& outcome,
         say(note, success, &ThemeColors::text2);
     else
         say(note, QString::fromStdString(outcome.error().description()), &ThemeColors::danger);
+}
+
+/// Whoever has typed an e-mail wants it connected, not the panel closed.
+void SettingsPanel::keyPressEvent(QKeyEvent* event) {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isReturn || !email_->hasFocus() || email_->text().isEmpty()) return Panel::keyPressEvent(event);
+    if (attach_->isEnabled()) attach();
 }
 
 QCoro::Task<> SettingsPanel::attach() {

@@ -15,6 +15,9 @@ class SettingsPanel final : public Panel {
   public:
     explicit SettingsPanel(const Services& services);
 
+  protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
   private:
     struct RowText {
         QString name;

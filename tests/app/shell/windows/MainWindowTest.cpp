@@ -92,6 +92,20 @@ TEST(MainWindow, showsTheFontSizeThatAShortcutHasSet) {
     EXPECT_EQ(size->currentText().toInt(), before + 1);
 }
 
+TEST(MainWindow, connectsAnAccountWhenItsEMailIsTyped) {
+    OpenVault machine;
+    TestWindow test(machine);
+    test.press("Настройки");
+    test.window.activateWindow(); // its lists are windows, too
+    QCoreApplication::processEvents();
+    test.type("E-mail", "me@example.org");
+    TestWindow::pressKey(Qt::Key_Return);
+    const QLabel* refusal = nullptr;
+    for (const auto* label : test.window.findChildren<QLabel*>())
+        if (label->isVisible() && label->text() == "Введите адрес сервера") refusal = label;
+    EXPECT_TRUE(refusal) << "the panel stays and tries";
+}
+
 TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
     OpenVault machine;
     const TestWindow test(machine);
