@@ -23,6 +23,7 @@ namespace {
 constexpr const char* invalid = "invalid";
 constexpr int fieldPadding = 12;
 constexpr int arrowSpace = 36;
+constexpr int choiceIndent = 7; // more than Qt's own
 constexpr int scrollBarWidth = 12;
 
 bool looksEnabled(const QStyleOption& option, const QWidget* widget) {
@@ -243,7 +244,12 @@ void AppStyle::drawComplexControl(ComplexControl control, const QStyleOptionComp
 QRect AppStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     if (element == SE_LineEditContents && !isPartOfChoice(widget))
         return option->rect.adjusted(fieldPadding - 1, 1, 1 - fieldPadding, -1);
-    return QProxyStyle::subElementRect(element, option, widget);
+    const QRect place = QProxyStyle::subElementRect(element, option, widget);
+    if (!widget || !widget->inherits("QComboBoxListView")) return place;
+    // What can be chosen stands below what is.
+    if (element == SE_ItemViewItemText) return place.adjusted(choiceIndent, 0, 0, 0);
+    if (element == SE_ItemViewItemDecoration) return place.translated(choiceIndent, 0);
+    return place;
 }
 
 QRect AppStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,

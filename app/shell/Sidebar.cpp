@@ -194,7 +194,7 @@ Sidebar::Sidebar(const Services& services)
     }
     column->addSpacing(6);
     column->addWidget(new Separator);
-    column->addSpacing(4);
+    column->addSpacing(6);
 
     auto* list = new QWidget;
     list->setLayout(sessions_);
