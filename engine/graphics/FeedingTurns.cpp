@@ -6,6 +6,12 @@
 
 namespace cobaltine {
 
+namespace {
+
+constexpr auto longestTurn = std::chrono::milliseconds(5); ///< when what follows can wait
+
+} // namespace
+
 void FeedingTurns::take() {
     TerminalGraphics& graphics = *terminal_.graphics;
     const bool hasHost = terminal_.delegate() != nullptr;
@@ -16,18 +22,15 @@ void FeedingTurns::take() {
         result_ = {};
         return;
     }
-    start_ = platform::Clock::now();
     graphics.turns_ = this;
+    terminal_.setTurnEnd(platform::Clock::now() + longestTurn);
     rest_ = rest_.subspan(terminal_.parse(rest_));
+    terminal_.setTurnEnd(std::nullopt);
     graphics.turns_ = nullptr;
 }
 
 void FeedingTurns::loadPicture() {
     if (auto work = std::exchange(work_, {})) result_ = work();
-}
-
-bool FeedingTurns::isLong() const {
-    return platform::Clock::now() - start_ >= std::chrono::milliseconds(5);
 }
 
 } // namespace cobaltine

@@ -2,11 +2,11 @@
 
 #include "engine/graphics/TerminalGraphics.h"
 #include "engine/model/Bytes.h"
-#include "platform/Time.h"
 
 namespace cobaltine {
 
-/// Feeds a terminal what a program wrote, without keeping its lock while pictures are decoded.
+/// Feeds a terminal what a program wrote, without keeping its lock for long: not while pictures are decoded,
+/// and not over many commands that each change much.
 ///
 ///     FeedingTurns turns(terminal, bytes);
 ///     while (!turns.isDone()) {
@@ -33,8 +33,6 @@ class FeedingTurns {
   private:
     friend TerminalGraphics;
 
-    bool isLong() const;
-
     Terminal& terminal_;
     Bytes rest_;
     struct Beginning {
@@ -42,7 +40,6 @@ class FeedingTurns {
         std::uint64_t programEnds = 0;
     };
     std::optional<Beginning> beginning_;
-    platform::Instant start_{};
     PictureWork work_;
     PictureResult result_;
 };

@@ -81,7 +81,7 @@ void handleKittyGraphics(Terminal& terminal, Bytes command) {
     if (terminal.options().kittyGraphics.storageLimitBytesPerScreen == 0) return;
     if (command.size() > longestCommand) return;
     handle(terminal, parseKittyGraphicsCommand(command));
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 void KittyGraphicsCommand::execute(KittyGraphicsPayload payload) {

@@ -16,10 +16,6 @@ void TerminalGraphics::load(Terminal& terminal, PictureWork work) {
         work()(terminal);
 }
 
-void TerminalGraphics::commandEnded(Terminal& terminal) {
-    if (turns_ && turns_->isLong()) terminal.pauseParsing();
-}
-
 bool TerminalGraphics::finishPicture(Terminal& terminal) {
     if (!turns_) return true;
     if (auto result = std::exchange(turns_->result_, {})) result(terminal);

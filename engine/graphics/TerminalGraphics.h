@@ -46,8 +46,6 @@ class TerminalGraphics {
     /// Does the work and the rest of the command: at once, or without the terminal's lock when the terminal
     /// is fed in turns. Whatever follows in the stream comes after it.
     void load(Terminal& terminal, PictureWork work);
-    /// Behind a command that may have taken its time: others may want the terminal.
-    void commandEnded(Terminal& terminal);
     /// At the beginning of a feed. False when it can't go on yet.
     bool finishPicture(Terminal& terminal);
     /// Whoever still feeds what the program wrote ends with the picture that is under way.

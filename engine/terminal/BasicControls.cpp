@@ -1,4 +1,3 @@
-#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
 #include "engine/terminal/Printing.h"
@@ -179,7 +178,7 @@ void cmdReset(Terminal& terminal) {
     if (terminal.modes.allow80To132 && terminal.cols() == 132)
         terminal.resize({.cols = 80, .rows = terminal.rows()});
     terminal.resetToInitialState();
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 } // namespace cobaltine

@@ -1,6 +1,5 @@
 #include "engine/terminal/Dispatch.h"
 
-#include "engine/graphics/TerminalGraphics.h"
 #include "engine/model/CharSets.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/Terminal.h"
@@ -220,7 +219,7 @@ void dispatchRareCsi(Terminal& terminal, const CsiParameters& parameters, std::s
                      char final) {
     if (CsiFunction* function = find(final, collect)) {
         function(terminal, parameters, collect);
-        return terminal.graphics->commandEnded(terminal);
+        return terminal.endLongTurn();
     }
     terminal.logInfo("Cobaltine: Unknown CSI Code (collect=" + byteList(collect) + " code=" + final +
                      " pars=" + parameterList(parameters) + ")");

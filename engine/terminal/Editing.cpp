@@ -1,4 +1,3 @@
-#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/BidiControls.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
@@ -114,7 +113,7 @@ void cmdRepeatPrecedingCharacter(Terminal& terminal, const CsiParameters& parame
     if (cell.isSpacerTail()) return;
     for (std::int64_t i = std::min(countOf(parameters), 2 * terminal.cols() * terminal.rows()); i > 0; --i)
         printCell(terminal, cell);
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 void cmdTabClear(Terminal& terminal, const CsiParameters& parameters, std::string_view) {

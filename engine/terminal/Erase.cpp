@@ -1,7 +1,6 @@
 #include "engine/terminal/Erase.h"
 
 #include "engine/graphics/GraphicsServices.h"
-#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
 #include "engine/terminal/Margins.h"
@@ -153,7 +152,7 @@ void cmdEraseInDisplay(Terminal& terminal, const CsiParameters& parameters, std:
     } else {
         eraseDisplay(terminal);
     }
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 void cmdSelectCharacterProtection(Terminal& terminal, const CsiParameters& parameters, std::string_view) {
@@ -194,7 +193,7 @@ void cmdScreenAlignmentPattern(Terminal& terminal) {
     }
     terminal.updateFullScreen();
     setCursor(terminal, 0, 0);
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 } // namespace cobaltine

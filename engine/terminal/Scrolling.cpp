@@ -1,7 +1,6 @@
 #include "engine/terminal/Scrolling.h"
 
 #include "engine/graphics/GraphicsServices.h"
-#include "engine/graphics/TerminalGraphics.h"
 #include "engine/terminal/BidiControls.h"
 #include "engine/terminal/ControlFunctions.h"
 #include "engine/terminal/CursorMotion.h"
@@ -161,7 +160,7 @@ void shiftBand(Terminal& terminal, const RowShift& shift) {
     terminal.selections.forEachActive([&](RegisteredSelection& selection) {
         selection.invalidateForColumnRestrictedScroll(area(rows, columns));
     });
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 void resetBufferLine(Terminal& terminal, std::int64_t row, const std::optional<BidiPresentationState>& bidi) {
@@ -238,7 +237,7 @@ void columnScroll(Terminal& terminal, const ColumnShift& shift) {
     if (region.last + 1 < buffer.lines().count())
         buffer.lines()[region.last + 1].setWrapCause(WrapCause::none);
     terminal.refresh(buffer.scrollTop(), buffer.scrollBottom());
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 namespace {

@@ -1,7 +1,6 @@
 #include "engine/terminal/StringRouting.h"
 
 #include "engine/graphics/GraphicsServices.h"
-#include "engine/graphics/TerminalGraphics.h"
 #include "engine/reports/OscServices.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Text.h"
@@ -66,7 +65,7 @@ void routeOscString(Terminal& terminal, const OscCommand& command) {
     } else {
         handleOsc(terminal, command);
     }
-    terminal.graphics->commandEnded(terminal);
+    terminal.endLongTurn();
 }
 
 void routeApcString(Terminal& terminal, Bytes command) {

@@ -25,6 +25,7 @@
 #include "engine/terminal/TerminalOptions.h"
 #include "engine/terminal/TerminalOscEventDispatcher.h"
 #include "engine/terminal/Titles.h"
+#include "platform/Time.h"
 
 #include <functional>
 #include <map>
@@ -195,6 +196,13 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
         if (parseDepth_ == 1) parser_.pause();
         return parseDepth_ == 1;
     }
+    /// Behind a command that may have taken its time: when the turn has lasted long enough, others get at the
+    /// terminal before the rest is taken.
+    void endLongTurn() {
+        if (turnEnd_ && platform::Clock::now() >= *turnEnd_) pauseParsing();
+    }
+    /// None while all that is fed is taken whole.
+    void setTurnEnd(std::optional<platform::Instant> end) { turnEnd_ = end; }
     void activateNormalBuffer(bool clearAlt);
     void activateAltBuffer(const Attribute& fill, bool clearPointerShapes);
     /// The number of a style; tries to make room when there is none.
@@ -288,6 +296,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
 
     EscapeSequenceParser parser_;
     std::int64_t parseDepth_ = 0;
+    std::optional<platform::Instant> turnEnd_;
     bool hasPendingScrollNotification_ = false;
     /// As long as bytes are left here, a full arena is not searched again for styles to free.
     std::int64_t styleReclamationRetryBytes_ = 0;
