@@ -73,7 +73,7 @@ class Planner {
         const std::string& user = answer["user"];
         const bool goesWithoutSaying =
             user == reading_.defaults["user"] && user == server.plainAnswer["user"];
-        HostEntry host{.label = server.name,
+        HostEntry host{.label = platform::isValidUtf8(server.name) ? server.name : answer["hostname"],
                        .hostname = answer["hostname"],
                        .port = portFrom(answer["port"]),
                        .username = goesWithoutSaying ? "" : user,
@@ -100,7 +100,10 @@ class Planner {
         const std::string& jump = server.answer["proxyjump"];
         if (!jump.empty()) host.jumpHostId = jumpHost(jump, host.id);
         const bool findsItsWay = host.jumpHostId || jump == server.plainAnswer["proxyjump"];
-        if (!findsItsWay || server.hasMoreKeys || !server.answer.equals(server.plainAnswer, heldElsewhere))
+        // A pattern that turns names into addresses may take the address for one more name.
+        const bool staysItself = server.plainAnswer["hostname"] == host.hostname;
+        if (!findsItsWay || !staysItself || server.hasMoreKeys ||
+            !server.answer.equals(server.plainAnswer, heldElsewhere))
             host.hostname = server.name;
     }
 

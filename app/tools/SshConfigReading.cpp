@@ -8,6 +8,7 @@
 #include <QtConcurrentMap>
 #include <QtConcurrentRun>
 #include <algorithm>
+#include <cstdlib>
 
 namespace tidewell {
 
@@ -17,10 +18,21 @@ namespace fs = std::filesystem;
 using Key = SshConfigReading::Key;
 using Server = SshConfigReading::Server;
 
-/// The file behind an "IdentityFile", which may hold letters for parts of the destination.
-fs::path keyPath(const std::string& setting, const SshAnswer& answer, const SshConfigFile& file) {
+/// The file behind an "IdentityFile", which may hold letters for parts of the destination and names from the
+/// environment. None when only ssh can tell, or when it is told to use no file.
+std::optional<fs::path> keyPath(const std::string& setting, const SshAnswer& answer,
+                                const SshConfigFile& file) {
+    if (setting == "none") return std::nullopt;
     std::string path;
     for (std::size_t i = 0; i < setting.size(); ++i) {
+        if (setting.compare(i, 2, "${") == 0) {
+            const std::size_t end = std::min(setting.find('}', i), setting.size());
+            const char* value = std::getenv(setting.substr(i + 2, end - i - 2).c_str());
+            if (!value) return std::nullopt;
+            path += value;
+            i = end;
+            continue;
+        }
         if (setting[i] != '%' || i + 1 == setting.size()) {
             path += setting[i];
             continue;
@@ -32,7 +44,7 @@ fs::path keyPath(const std::string& setting, const SshAnswer& answer, const SshC
         case 'n': path += answer["host"]; break;
         case 'p': path += answer["port"]; break;
         case 'r': path += answer["user"]; break;
-        default: return {};
+        default: return std::nullopt;
         }
     }
     return file.expanded(path);
@@ -58,13 +70,14 @@ void findKeys(Server& server, const SshAnswer& defaults, const SshConfigFile& fi
     if (settings == defaults.all("identityfile")) return;
     const auto& plain = server.plainAnswer.all("identityfile");
     for (const std::string& setting : settings) {
-        const fs::path path = keyPath(setting, server.answer, file);
-        if (!server.key) {
-            server.key = keyIn(path, tools);
+        const auto path = keyPath(setting, server.answer, file);
+        if (path && !server.key) {
+            server.key = keyIn(*path, tools);
             if (server.key) continue;
         }
         std::error_code ignored;
-        if (std::ranges::count(plain, setting) == 0 && fs::exists(path, ignored)) server.hasMoreKeys = true;
+        const bool matters = !path || fs::exists(*path, ignored);
+        if (matters && std::ranges::count(plain, setting) == 0) server.hasMoreKeys = true;
     }
 }
 

@@ -21,7 +21,7 @@ struct SshConfigReading {
         SshAnswer answer;      ///< for the name
         SshAnswer plainAnswer; ///< for the bare address and port that the name stands for
         std::optional<Key> key{};
-        bool hasMoreKeys = false; ///< that ssh tries with the name, but not with the address
+        bool hasMoreKeys = false; ///< with the name ssh tries others than with the address, or none
     };
 
     std::vector<Server> servers{};

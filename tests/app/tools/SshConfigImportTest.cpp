@@ -73,6 +73,8 @@ TEST_F(SshConfigImportTest, takesWhatSshSaysOfEachName) {
         {"a name alone", "Host web.example.org\n", "web.example.org=web.example.org\n"},
         {"all that the vault holds", "Host web\nHostName 192.0.2.1\nPort 2222\nUser me\n",
          "web=me@192.0.2.1:2222\n"},
+        {"an address that looks like a name", "Host web1 db\nHost web*\nHostName %h.example\n",
+         "web1=web1\ndb=db\n"},
         {"settings for all", "Host web\nHostName h\nHost *\nUser me\nForwardAgent yes\n", "web=me@h\n"},
         {"the address has another user", "Host web\nHostName h\nHost h\nUser me\n",
          "web=" + std::string(getenv("USER") ? getenv("USER") : "root") + "@h\nh=me@h\n"},
@@ -96,6 +98,9 @@ TEST_F(SshConfigImportTest, takesWhatSshSaysOfEachName) {
         {"old algorithms for all", "Host web\nHostName h\nHost *\nCiphers +3des-cbc\n", "web=h\n"},
         {"a shared connection", "Host web\nHostName h\nHost *\nControlPath ~/.ssh/%r@%n\n", "web=h\n"},
         {"two names of one server", "Host web www\nHostName h\n", "web=h\n"},
+        {"a name in an old encoding", "Host \xf1\xe5\xf0\xe2\xe5\xf0\nHostName h\n", "h=h\n"},
+        {"no keys at all", "Host web\nHostName h\nIdentityFile none\n", "web=web\n"},
+        {"a key that only ssh finds", "Host web\nHostName h\nIdentityFile ~/.ssh/%C\n", "web=web\n"},
         {"a name that ssh refuses", "Host \"a b\" c\n", "c=c\n"},
     };
     for (const Case& example : cases) {
@@ -116,19 +121,21 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
                                "Host c\nHostName h\nIdentityFile %d/.ssh/locked\n"
                                "Host d\nHostName h\nIdentityFile ~/.ssh/card.pub\n"
                                "Host e\nHostName h\nIdentityFile ~/.ssh/open\nIdentityFile ~/.ssh/locked\n"
-                               "Host f\n";
+                               "Host f\n"
+                               "Host g\nHostName i\nIdentityFile ${TIDEWELL_TEST_KEYS}/open\n";
     const std::string home = surroundings->applicationFolder;
     std::string filled = config;
     while (filled.contains("%d")) filled.replace(filled.find("%d"), 2, home);
 
+    setenv("TIDEWELL_TEST_KEYS", (home + "/.ssh").c_str(), 1);
     const SshConfigImport first = import(filled);
-    EXPECT_EQ(hosts(first), "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\n");
+    EXPECT_EQ(hosts(first), "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\ng=i(open)\n");
     ASSERT_EQ(first.keys.size(), 2U);
     EXPECT_EQ(first.keys[0].publicKey, open.publicKey);
     EXPECT_EQ(first.keys[1].publicKey, locked.publicKey);
     EXPECT_EQ(first.hosts[0].auth, AuthMethod::key);
     EXPECT_EQ(first.hosts[3].auth, AuthMethod::agent);
-    EXPECT_EQ(first.summary(), "Добавлено: 6 серверов, 2 ключа. Введите пароль ключа: «locked»");
+    EXPECT_EQ(first.summary(), "Добавлено: 7 серверов, 2 ключа. Введите пароль ключа: «locked»");
 
     vault.keys = {{.name = "mine", .privateKey = open.privateKey + "\n"}};
     const SshConfigImport second = import("Host a\nIdentityFile ~/.ssh/open\n");
