@@ -365,8 +365,15 @@ std::string BufferLine::translateToString(const TextOptions& options) const {
     };
     std::string text;
     text.reserve(static_cast<std::size_t>(std::max<std::int64_t>(end - options.startCol, 0)));
-    for (std::int64_t column = options.startCol; column < end; ++column)
-        if (!isHiddenTail(column)) text += arena_->text(cells_[column]);
+    for (std::int64_t column = options.startCol; column < end; ++column) {
+        if (isHiddenTail(column)) continue;
+        const PackedCell cell = cells_[column];
+        if (cell.kind() == PackedCell::Kind::scalar && cell.value() < 0x80) {
+            text += static_cast<char>(cell.value()); // without a string for each cell: half the time
+        } else {
+            text += arena_->text(cell);
+        }
+    }
     return text;
 }
 

@@ -53,7 +53,8 @@ std::string getText(const Terminal& terminal, Position start, Position end) {
 
     std::string text;
     for (const Line& line : getSelectedLines(buffer, start, end))
-        for (const LineFragment& piece : line.fragments()) text += piece.text.value_or("");
+        for (const LineFragment& piece : line.fragments())
+            if (piece.text) text += *piece.text;
     return text;
 }
 
