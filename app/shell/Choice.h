@@ -2,14 +2,36 @@
 
 #include "platform/Uuid.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <optional>
+#include <utility>
 
 namespace tidewell {
 
+/// On Wayland the key that closes the list comes to the choice, too. There it would open the list again or be
+/// meant for the panel around it.
+class Choice final : public QComboBox {
+  public:
+    Choice() { view()->installEventFilter(this); }
+
+  private:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() == QEvent::ShortcutOverride)
+            heardByList_ = static_cast<QKeyEvent*>(event)->timestamp();
+        return QComboBox::eventFilter(watched, event);
+    }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (std::exchange(heardByList_, std::nullopt) != event->timestamp()) QComboBox::keyPressEvent(event);
+    }
+
+    std::optional<quint64> heardByList_; ///< when it was pressed
+};
+
 /// A choice that never grows with its longest entry.
 inline QComboBox* makeChoice() {
-    auto* choice = new QComboBox;
+    auto* choice = new Choice;
     choice->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     choice->setMinimumContentsLength(4);
     choice->setMaxVisibleItems(12);

@@ -144,6 +144,30 @@ TEST(MainWindow, offersTheGroupsThatAreThere) {
     EXPECT_EQ(group->currentText(), "Дом");
 }
 
+/// On Wayland keys come to the window, not to the list over it.
+TEST(MainWindow, keepsAPanelOpenWhenAKeyClosesAListInIt) {
+    HostEntry host = hostNamed("web-01");
+    host.group = "Дом";
+    OpenVault machine({.hosts = {host}});
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    for (const char* name : {"Цвет", "Группа"}) {
+        auto* choice = test.find<QComboBox>(name);
+        ASSERT_TRUE(choice);
+        choice->setFocus();
+        const QWidget* const focus = test.window.focusWidget();
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_F4, Qt::Key_Escape}) {
+            choice->showPopup();
+            QTest::keyClick(test.window.windowHandle(), key);
+            QCoreApplication::processEvents();
+            ASSERT_EQ(test.window.focusWidget(), focus) << name << ": " << key;
+            EXPECT_FALSE(choice->view()->isVisible()) << name << ": " << key;
+        }
+    }
+    QTest::keyClick(test.window.focusWidget(), Qt::Key_Escape);
+    EXPECT_FALSE(test.find("Цвет")) << "the panel hears the next key";
+}
+
 TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
     OpenVault machine({.hosts = {hostNamed("web-01")}});
     const TestWindow test(machine);
