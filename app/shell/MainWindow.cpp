@@ -54,6 +54,12 @@ QString lossOf(const std::optional<LocalFile>& local) {
         .arg(email);
 }
 
+/// Tiles of a desktop may be smaller than a window likes. On Wayland Qt keeps to the minimum even there, and
+/// the tile cuts off what stands at the right and at the bottom: the prompt, too.
+QSize smallestWindow() {
+    return QGuiApplication::platformName().startsWith("wayland") ? QSize(320, 200) : QSize(640, 400);
+}
+
 } // namespace
 
 MainWindow::MainWindow(const Workspace::Tools& tools)
@@ -64,7 +70,7 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
       workspace_(new Workspace(tools)),
       questions_(nullptr) {
     setWindowIcon(applicationIcon());
-    setMinimumSize(640, 400);
+    setMinimumSize(smallestWindow());
     resize(QSize(1280, 800).boundedTo(screen()->availableSize() * 0.95)); // leaves room for the frame
     for (QWidget* screen : std::initializer_list<QWidget*>{setup_, lockScreen_, workspace_})
         screens_->addWidget(screen);
