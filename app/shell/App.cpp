@@ -12,6 +12,8 @@
 #include "platform/qt/MainQueue.h"
 
 #include <QApplication>
+#include <cstdio>
+#include <cstdlib>
 
 namespace tidewell {
 
@@ -71,11 +73,23 @@ int show(const Surroundings& surroundings, SingleInstance* instance, const Inter
     return QApplication::exec();
 }
 
+/// Where no window can be shown, Qt advises to install the program anew, and crashes.
+void endWithoutDesktop(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+    if (type != QtFatalMsg) {
+        std::fprintf(stderr, "%s\n", qPrintable(qFormatLogMessage(type, context, text)));
+        return;
+    }
+    std::fputs("Tidewell не может открыть окно: нет связи с рабочим столом (Wayland или X11).\n", stderr);
+    std::_Exit(1);
+}
+
 } // namespace
 
 int runApp(int argc, char** argv) {
     const LaunchToken token = LaunchToken::ofThisProgram();
+    qInstallMessageHandler(endWithoutDesktop);
     const QApplication application(argc, argv);
+    qInstallMessageHandler(nullptr);
     QApplication::setApplicationName(QStringLiteral("tidewell"));
     QApplication::setApplicationDisplayName(QStringLiteral("Tidewell"));
     QApplication::setDesktopFileName(QStringLiteral("tidewell"));
