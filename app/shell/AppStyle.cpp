@@ -211,6 +211,9 @@ void AppStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* optio
             painter->fillRect(option->rect, AppTheme::colors().edge);
         return paintSheet(*painter, option->rect);
     case PE_FrameMenu: return;
+    case PE_PanelTipLabel:
+        painter->fillRect(option->rect, AppTheme::colors().edge);
+        return painter->fillRect(option->rect.adjusted(1, 1, -1, -1), AppTheme::colors().panel);
     default: break;
     }
     QProxyStyle::drawPrimitive(element, option, painter, widget);
@@ -323,6 +326,7 @@ int AppStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const 
     case PM_FocusFrameHMargin:
     case PM_FocusFrameVMargin: return focusRingMargin;
     case PM_TextCursorWidth: return 2;
+    case PM_ToolTipLabelFrameWidth: return 6;
     case PM_DefaultFrameWidth: // the text must not cover the round corners
         if (widget && widget->inherits("QPlainTextEdit")) return 4;
         break;

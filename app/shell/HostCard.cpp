@@ -4,8 +4,10 @@
 #include "app/shell/Tile.h"
 
 #include <QContextMenuEvent>
+#include <QHelpEvent>
 #include <QKeyEvent>
 #include <QPainterPath>
+#include <QToolTip>
 
 namespace tidewell {
 
@@ -252,6 +254,22 @@ void HostCard::paintWater(QPainter& painter, const QRectF& face) const {
     painter.fillPath(water & shape, AppTheme::colors().water);
 }
 
+QRect HostCard::namePlace() const {
+    return {side, 11, width() - side - 40, 20};
+}
+
+QRect HostCard::addressPlace() const {
+    return {side, 31, width() - 2 * side, 16};
+}
+
+QString HostCard::cutTexts() const {
+    const QFontMetrics nameMetrics(AppTheme::font(TextSize::body, Weight::bold));
+    QStringList texts;
+    if (nameMetrics.horizontalAdvance(content_.name) > namePlace().width()) texts += content_.name;
+    if (widthOf(content_.address) > addressPlace().width()) texts += content_.address;
+    return texts.join(QLatin1Char('\n'));
+}
+
 void HostCard::paintTexts(QPainter& painter) const {
     const ThemeColors& colors = AppTheme::colors();
     painter.save();
@@ -263,10 +281,10 @@ void HostCard::paintTexts(QPainter& painter) const {
     };
     painter.setPen(colors.text1);
     painter.setFont(AppTheme::font(TextSize::body, Weight::bold));
-    write({side, 11, width() - side - 40, 20}, content_.name);
+    write(namePlace(), content_.name);
     painter.setPen(colors.text2);
     painter.setFont(AppTheme::font(TextSize::small));
-    write({side, 31, width() - 2 * side, 16}, content_.address);
+    write(addressPlace(), content_.address);
 
     if (content_.connection != Connection::none) {
         painter.setPen(Qt::NoPen);
@@ -300,6 +318,10 @@ void HostCard::keyPressEvent(QKeyEvent* event) {
 }
 
 bool HostCard::event(QEvent* event) {
+    if (event->type() == QEvent::ToolTip) {
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), asToolTip(cutTexts()), this);
+        return true;
+    }
     const bool done = QAbstractButton::event(event);
     switch (event->type()) {
     case QEvent::Enter:

@@ -62,6 +62,10 @@ class HostCard final : public QAbstractButton {
     double waterLevel() const;
     void paintWater(QPainter& painter, const QRectF& face) const;
     void paintTexts(QPainter& painter) const;
+    QRect namePlace() const;
+    QRect addressPlace() const;
+    /// The texts that are cut on the card, to their ends.
+    QString cutTexts() const;
 
     Content content_;
     const Requests& requests_;

@@ -60,7 +60,10 @@ bool Label::event(QEvent* event) {
 }
 
 QString asToolTip(const QString& plainText) {
-    return plainText.isEmpty() ? QString() : QStringLiteral("<p>%1</p>").arg(plainText.toHtmlEscaped());
+    if (plainText.isEmpty()) return {};
+    constexpr qsizetype longestLine = 60; // Qt would break what is half as long
+    const auto spaces = plainText.size() > longestLine ? QLatin1String("pre-wrap") : QLatin1String("pre");
+    return QStringLiteral("<p style='white-space:%1'>%2</p>").arg(spaces, plainText.toHtmlEscaped());
 }
 
 } // namespace tidewell

@@ -132,7 +132,7 @@ class Sidebar::SessionEntry final : public Entry {
                                           : &ThemeColors::text3;
         const QString detail = detailOf(session);
         setAccessibleDescription(detail);
-        setToolTip(asToolTip(detail));
+        setToolTip(asToolTip(accessibleName() + QLatin1Char('\n') + detail)); // either may be cut
         setChosen(isInFront);
         close_->setVisible(isInFront || underMouse());
         update();
