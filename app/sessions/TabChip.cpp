@@ -76,8 +76,10 @@ void TabChip::showTab(const SessionState& state, bool isSelected) {
     setFont(AppTheme::font(TextSize::small, isSelected ? Weight::bold : Weight::regular));
 }
 
+/// With room for the bold name, so that no chip moves when another comes to the front.
 QSize TabChip::sizeHint() const {
-    const int text = std::min(fontMetrics().horizontalAdvance(accessibleName()), longestName);
+    const QFontMetrics bold(AppTheme::font(TextSize::small, Weight::bold));
+    const int text = std::min(bold.horizontalAdvance(accessibleName()), longestName);
     return QSize(dotSize + gap + text + gap + crossSize, textHeight).grownBy(padding);
 }
 
