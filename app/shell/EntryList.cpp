@@ -21,6 +21,7 @@ class EntryList::Entry final : public QAbstractButton {
           use_(new Button(list.look_.useSign, list.look_.useName)),
           sign_(list.look_.sign) {
         setFixedHeight(56);
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); // long texts yield to the buttons
         setFocusPolicy(Qt::StrongFocus);
         auto* words = new QVBoxLayout;
         words->setSpacing(0);

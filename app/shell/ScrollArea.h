@@ -23,7 +23,8 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
 inline void scrollTo(QScrollArea& area, const QWidget& part, int margin = 0) {
     QWidget& content = *area.widget();
     if (QLayout* layout = content.layout()) layout->activate();
-    content.resize(content.size().expandedTo(content.sizeHint())); // as the area itself would do, but later
+    // As the area itself would do, but later.
+    content.resize(content.size().expandedTo(content.minimumSize()).expandedTo(content.minimumSizeHint()));
     // The area's own way to show a widget shows of a field only the line with the cursor.
     const QPoint center = part.mapTo(&content, part.rect().center());
     const QSize room = area.viewport()->size();

@@ -248,7 +248,7 @@ TEST(MainWindow, showsTheCardThatAnArrowLeadsTo) {
 
 TEST(MainWindow, leadsToTheRowOfANewSnippetInALongList) {
     std::vector<SnippetEntry> snippets(100);
-    for (SnippetEntry& snippet : snippets) snippet.command = "uptime";
+    for (SnippetEntry& snippet : snippets) snippet.command = std::string(400, 'u');
     OpenVault machine({.snippets = snippets});
     TestWindow test(machine);
     test.ui.setPage(UIState::Page::snippets);
