@@ -153,11 +153,6 @@ std::optional<TextRange> RegexMatcher::group(const char* name) const {
     return group(number);
 }
 
-int RegexMatcher::groupCount() const {
-    UErrorCode status = U_ZERO_ERROR;
-    return uregex_groupCount(state_->expression.get(), &status);
-}
-
 std::u16string_view RegexMatcher::textOf(TextRange range) const {
     return std::u16string_view(*state_->text)
         .substr(static_cast<std::size_t>(range.start), static_cast<std::size_t>(range.length()));

@@ -83,7 +83,6 @@ class RegexMatcher {
     TextRange range() const;
     std::optional<TextRange> group(int number) const;
     std::optional<TextRange> group(const char* name) const;
-    int groupCount() const;
     std::u16string_view textOf(TextRange range) const;
 
   private:

@@ -18,7 +18,6 @@ class FormField final : public QWidget {
     void setError(const QString& error);
     /// The same, and leads the keyboard there.
     void refuse(const QString& error);
-    bool hasError() const { return !error_->text().isEmpty(); }
 
     static constexpr int height = 80;
 

@@ -1,7 +1,6 @@
 #include "platform/text/Font.h"
 
 #include "platform/Log.h"
-#include "platform/text/Fallback.h"
 #include "platform/text/FontCatalog.h"
 
 #include <algorithm>
@@ -163,9 +162,6 @@ std::span<const Font> Font::cascade() const {
 const FontFace& Font::face() const {
     return *data_->face;
 }
-bool Font::hasColorGlyphs() const {
-    return data_->face->hasColorGlyphs();
-}
 
 std::optional<GlyphId> Font::glyph(char32_t character) const {
     hb_codepoint_t glyph = 0;
@@ -193,22 +189,6 @@ Rect Font::inkBox(GlyphId glyph) const {
             .height = data_->points(-box.height)};
 }
 
-std::vector<std::uint32_t> Font::tableTags() const {
-    hb_face_t* tables = hb_font_get_face(face().shaper());
-    std::vector<std::uint32_t> tags(hb_face_get_table_tags(tables, 0, nullptr, nullptr));
-    auto count = static_cast<unsigned>(tags.size());
-    hb_face_get_table_tags(tables, 0, &count, tags.data());
-    return tags;
-}
-
-std::span<const std::uint8_t> Font::table(std::uint32_t tag) const {
-    hb_blob_t* table = hb_face_reference_table(hb_font_get_face(face().shaper()), tag);
-    unsigned length = 0;
-    const char* bytes = hb_blob_get_data(table, &length);
-    hb_blob_destroy(table); // a view into the file, which stays open
-    return {reinterpret_cast<const std::uint8_t*>(bytes), length};
-}
-
 Font Font::withSize(double size) const {
     size = validSize(size);
     if (size == data_->size) return *this;
@@ -221,10 +201,6 @@ Font Font::withCascade(std::span<const Font> cascade) const {
     std::vector<Font> own;
     for (const Font& font : cascade) own.push_back(interned(font.face(), size(), {}));
     return interned(face(), size(), std::move(own));
-}
-
-Font Font::covering(std::u32string_view text) const {
-    return fontCovering(*this, text).value_or(*this);
 }
 
 Font Font::bold() const {

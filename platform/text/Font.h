@@ -56,11 +56,6 @@ class Font {
     /// Where the glyph's ink lies when its origin is at (0, 0); empty for a blank.
     Rect inkBox(GlyphId glyph) const;
 
-    bool hasColorGlyphs() const;
-    std::vector<std::uint32_t> tableTags() const;
-    /// Empty when there is no such table.
-    std::span<const std::uint8_t> table(std::uint32_t tag) const;
-
     Font withSize(double size) const;
     Font withCascade(std::span<const Font> cascade) const;
 
@@ -70,8 +65,6 @@ class Font {
     Font italic() const;
     Font boldItalic() const;
 
-    /// A font of this size that has all these characters; the font itself when there is none.
-    Font covering(std::u32string_view text) const;
 
     const FontFace& face() const;
 

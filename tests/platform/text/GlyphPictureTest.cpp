@@ -27,7 +27,7 @@ int ink(const GlyphPicture& picture, int x, int y) {
 TEST(GlyphPicture, LiesWhereTheGlyphHasItsInk) {
     for (const char* family : {"DejaVu Sans Mono", "Noto Color Emoji"}) {
         const Font font = *Font::named(family, 20);
-        const char32_t character = font.hasColorGlyphs() ? U'😀' : U'g';
+        const char32_t character = font.face().hasColorGlyphs() ? U'😀' : U'g';
         for (const double scale : {1., 1.25, 2., 3.}) {
             const auto drawn = picture(font, character, {scale, scale});
             const auto box = font.inkBox(*font.glyph(character));
@@ -73,7 +73,7 @@ TEST(GlyphPicture, DrawsWithAFontWhoseFileIsGone) {
 TEST(GlyphPicture, ScalesByAxis) {
     for (const char* family : {"DejaVu Sans Mono", "Noto Color Emoji"}) {
         const Font font = *Font::named(family, 20);
-        const char32_t character = font.hasColorGlyphs() ? U'😀' : U'M';
+        const char32_t character = font.face().hasColorGlyphs() ? U'😀' : U'M';
         const auto plain = picture(font, character);
         const auto wide = picture(font, character, {2, 1});
         EXPECT_NEAR(wide->width, 2 * plain->width, 2);
