@@ -76,7 +76,7 @@ std::optional<AtlasRegion> GlyphAtlas::allocate(int width, int height) {
     if (const auto region = pack(width, height)) return region;
     if (isFrozen) {
         if (!std::exchange(saidFrozen_, true))
-            log(platform::LogLevel::error, " frozen and full; glyphs will be skipped this frame");
+            log(platform::LogLevel::error, "frozen and full; glyphs will be skipped this frame");
         return std::nullopt;
     }
     if (std::max(width, height) > largest_) return std::nullopt;
@@ -87,7 +87,7 @@ std::optional<AtlasRegion> GlyphAtlas::allocate(int width, int height) {
         if (const auto region = pack(width, height)) return region;
     if (!std::exchange(saidFull_, true))
         log(platform::LogLevel::error,
-            " reset at size " + std::to_string(size_) + ": glyph working set exceeds capacity");
+            "reset at size " + std::to_string(size_) + ": glyph working set exceeds capacity");
     startOver();
     ++(format_ == Format::color ? counters_.colorAtlasResets : counters_.grayscaleAtlasResets);
     return pack(width, height);
@@ -107,11 +107,11 @@ std::optional<AtlasRegion> GlyphAtlas::pack(int width, int height) {
 
 bool GlyphAtlas::grow(int size) {
     if (!gpu_.enlarge(*texture_, size, size)) {
-        log(platform::LogLevel::error, " grow to " + std::to_string(size) + " failed: texture allocation");
+        log(platform::LogLevel::error, "grow to " + std::to_string(size) + " failed: texture allocation");
         return false;
     }
     if (size_ > 0) {
-        log(platform::LogLevel::info, " grow: " + std::to_string(size_) + " -> " + std::to_string(size));
+        log(platform::LogLevel::info, "grow: " + std::to_string(size_) + " -> " + std::to_string(size));
         ++(format_ == Format::color ? counters_.colorAtlasGrows : counters_.grayscaleAtlasGrows);
     }
     size_ = size;
@@ -161,7 +161,7 @@ void GlyphAtlas::countMissing(std::int64_t glyphs) {
 
 void GlyphAtlas::log(platform::LogLevel level, std::string_view text) const {
     const std::string name = format_ == Format::color ? "bgra" : "grayscale";
-    platform::log(level, "GpuAtlas", "glyph atlas (" + name + ")" + std::string(text));
+    platform::log(level, "GpuAtlas", "glyph atlas (" + name + ") " + std::string(text));
 }
 
 } // namespace cobaltine

@@ -46,7 +46,7 @@ class FindCommands final : TerminalFindBarDelegate {
     void findBarClose(TerminalFindBar& bar) override;
     void findBarCommand(TerminalFindBar& bar, EditCommand command) override;
 
-    /// Or else what was searched last.
+    /// Looks for the selected text, or else for what was searched last.
     void findSelection();
     void makeBar();
     void removeBar();
