@@ -181,14 +181,17 @@ bool Terminal::reclaimStyles(const Attribute& wanted) {
     const auto isWorthIt = [&] {
         return isWorthRebuilding(*arena_, {normalBuffer_.get(), altBuffer_.get()});
     };
-    if (!isWorthIt()) {
+    bool rebuilds = isWorthIt();
+    // Clusters may have run out alone. Then colours are no help.
+    if (!rebuilds && arena_->attributeCount() > arena_->capacity().attributes) {
         useCommonColorsInScrollback(*normalBuffer_);
-        if (!isWorthIt()) {
-            const auto size = [](Buffer& buffer) { return buffer.lines().count() * buffer.cols(); };
-            styleReclamationRetryBytes_ = std::clamp<std::int64_t>(
-                std::max(size(*normalBuffer_), size(*altBuffer_)), 65'536, 1'048'576);
-            return false;
-        }
+        rebuilds = isWorthIt();
+    }
+    if (!rebuilds) {
+        const auto size = [](Buffer& buffer) { return buffer.lines().count() * buffer.cols(); };
+        styleReclamationRetryBytes_ =
+            std::clamp<std::int64_t>(std::max(size(*normalBuffer_), size(*altBuffer_)), 65'536, 1'048'576);
+        return false;
     }
 
     arena_ = std::make_shared<CellArena>(arena_->capacity());

@@ -1,3 +1,4 @@
+#include "platform/Text.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
 using namespace cobaltine;
@@ -98,4 +99,16 @@ TEST(CharacterAttributes, goOnInColorBehindPicturesOfCharacters) {
         EXPECT_EQ(screen->getCharData({99, row})->attribute.bg, shown) << where;
         EXPECT_EQ(screen->pen.attribute.bg, vivid) << where;
     }
+}
+
+TEST(CharacterAttributes, keepTheirColorsWhenOnlyAccentedLettersRunOut) {
+    Screen screen({.cols = 1000, .rows = 4}, {.scrollback = 1000});
+    std::string letters = "\033[38;2;200;100;50m";
+    for (char32_t letter = 0x4E00; letter < 0x4E00 + 1000; ++letter)
+        for (char32_t accent = 0x300; accent < 0x300 + 70; ++accent) {
+            platform::appendScalar(letters, letter);
+            platform::appendScalar(letters, accent);
+        }
+    screen.feed(letters);
+    EXPECT_EQ(screen->buffer().lines()[0].charData(0).attribute.fg, CellColor::trueColor(200, 100, 50));
 }
