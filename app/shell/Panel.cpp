@@ -38,8 +38,8 @@ Panel::Panel(const QString& title, int width)
     content_->setSpacing(0);
     sheet->setLayout(content_);
     makePlain(*scroll_, sheet);
-    scroll_->setMinimumHeight(
-        1); // the least height of an area is more than a question needs below a long title
+    // The least height of an area is more than a question needs below a long title.
+    scroll_->setMinimumHeight(1);
 
     buttons_->setContentsMargins(side, 0, side, 0);
     buttons_->setSpacing(8);

@@ -40,6 +40,11 @@ bool isInside(const KittyGraphicsPixelRect& part, const KittyGraphicsRenderImage
            part.height <= image.height - part.y;
 }
 
+/// In rows, as far as right-to-left text is put into order.
+std::int64_t longestParagraph(const TerminalExternalFrame& frame) {
+    return std::max<std::int64_t>(frame.maximumBidiParagraphRows, 1);
+}
+
 /// Painters rely on what a terminal checks before it keeps an image.
 KittyGraphicsRenderSnapshot checked(KittyGraphicsRenderSnapshot kitty) {
     std::erase_if(kitty.imagesById, [](const auto& entry) { return !hasAllPixels(entry.second); });
@@ -73,7 +78,7 @@ auto ExternalRenderOwner::prepare(const TerminalExternalFrame& frame, const Term
                   .isAltBuffer = frame.isAlternateBuffer,
                   .cursorStyle = frame.cursorStyle,
                   .cursor = cursorOf(frame),
-                  .maximumBidiParagraphRows = std::max<std::int64_t>(frame.maximumBidiParagraphRows, 1)},
+                  .maximumBidiParagraphRows = longestParagraph(frame)},
                  styleOf(frame, viewState), viewState.bidiHostPolicy);
     takeKittyImages(frame);
     update_.finish(viewState);
@@ -95,9 +100,7 @@ std::int64_t ExternalRenderOwner::findLines(const TerminalExternalFrame& frame, 
         const BufferLine* const line = lines(number);
         return line && store.owns(*line) ? line : nullptr;
     };
-    const std::int64_t longest = policy == BidiHostPolicy::respectTerminal
-                                     ? std::max<std::int64_t>(frame.maximumBidiParagraphRows, 1)
-                                     : 0;
+    const std::int64_t longest = policy == BidiHostPolicy::respectTerminal ? longestParagraph(frame) : 0;
     lines_.clear();
     std::int64_t first = frame.topLine;
     for (const BufferLine* line = find(first);
