@@ -64,6 +64,12 @@ std::optional<Key> keyIn(const fs::path& file, const KeyTools& tools) {
     return Key{.name = file.filename(), .privateKey = *text, .publicKey = publicHalf(*text, file, tools)};
 }
 
+/// One that ssh presents along with the key. The vault can't hold it.
+bool hasCertificate(fs::path keyFile) {
+    std::error_code ignored;
+    return fs::exists(keyFile += "-cert.pub", ignored);
+}
+
 /// Takes the first key that ssh would try. What ssh tries without any settings, it also finds by itself.
 void findKeys(Server& server, const SshAnswer& defaults, const SshConfigFile& file, const KeyTools& tools) {
     const auto& settings = server.answer.all("identityfile");
@@ -73,7 +79,7 @@ void findKeys(Server& server, const SshAnswer& defaults, const SshConfigFile& fi
         const auto path = keyPath(setting, server.answer, file);
         if (path && !server.key) {
             server.key = keyIn(*path, tools);
-            if (server.key) continue;
+            if (server.key && !hasCertificate(*path)) continue;
         }
         std::error_code ignored;
         const bool matters = !path || fs::exists(*path, ignored);

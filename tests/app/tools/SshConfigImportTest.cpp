@@ -117,25 +117,29 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     write("locked", locked.privateKey);
     write("locked.pub", locked.publicKey + "\n");
     write("card.pub", open.publicKey);
+    write("signed", KeyTools::generateEd25519Key("")->privateKey);
+    write("signed-cert.pub", "a certificate");
     const std::string config = "Host a b\nIdentityFile ~/.ssh/none\nIdentityFile ~/.ssh/open\n"
                                "Host c\nHostName h\nIdentityFile %d/.ssh/locked\n"
                                "Host d\nHostName h\nIdentityFile ~/.ssh/card.pub\n"
                                "Host e\nHostName h\nIdentityFile ~/.ssh/open\nIdentityFile ~/.ssh/locked\n"
                                "Host f\n"
-                               "Host g\nHostName i\nIdentityFile ${TIDEWELL_TEST_KEYS}/open\n";
+                               "Host g\nHostName i\nIdentityFile ${TIDEWELL_TEST_KEYS}/open\n"
+                               "Host j\nHostName k\nIdentityFile ~/.ssh/signed\n";
     const std::string home = surroundings->applicationFolder;
     std::string filled = config;
     while (filled.contains("%d")) filled.replace(filled.find("%d"), 2, home);
 
     setenv("TIDEWELL_TEST_KEYS", (home + "/.ssh").c_str(), 1);
     const SshConfigImport first = import(filled);
-    EXPECT_EQ(hosts(first), "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\ng=i(open)\n");
-    ASSERT_EQ(first.keys.size(), 2U);
+    EXPECT_EQ(hosts(first),
+              "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\ng=i(open)\nj=j(signed)\n");
+    ASSERT_EQ(first.keys.size(), 3U);
     EXPECT_EQ(first.keys[0].publicKey, open.publicKey);
     EXPECT_EQ(first.keys[1].publicKey, locked.publicKey);
     EXPECT_EQ(first.hosts[0].auth, AuthMethod::key);
     EXPECT_EQ(first.hosts[3].auth, AuthMethod::agent);
-    EXPECT_EQ(first.summary(), "Добавлено: 7 серверов, 2 ключа. Введите пароль ключа: «locked»");
+    EXPECT_EQ(first.summary(), "Добавлено: 8 серверов, 3 ключа. Введите пароль ключа: «locked»");
 
     vault.keys = {{.name = "mine", .privateKey = open.privateKey + "\n"}};
     const SshConfigImport second = import("Host a\nIdentityFile ~/.ssh/open\n");
