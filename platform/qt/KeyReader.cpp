@@ -83,6 +83,9 @@ constexpr NamedCharacter namedCharacters[] = {
 
 /// Places of the letters and signs, for platforms that know none.
 constexpr std::u32string_view charactersByPlace = U"asdfhgzxcv bqweryt123465=97-80]ou[ip lj'k;\\,/nm.  `";
+/// What Shift makes of them in the US layout.
+constexpr std::u32string_view shiftedByPlace = U"ASDFHGZXCV BQWERYT!@#$^%+(&_*)}OU{IP LJ\"K:|<?NM>  ~";
+static_assert(shiftedByPlace.size() == charactersByPlace.size());
 
 char32_t namedCharacter(int key) {
     if (key >= Qt::Key_F1 && key <= Qt::Key_F35)
@@ -133,6 +136,16 @@ void typesAlways(KeyEvent& result) {
     result.plainCharacters = result.shiftedCharacters = result.characters;
 }
 
+/// What the key of a sign types without Shift, where layouts agree: nearly all have their digits there, and
+/// many have signs of the US one. Else nothing.
+QString withoutShift(QChar sign, KeyCode code) {
+    const auto place = static_cast<std::size_t>(code);
+    if (place >= charactersByPlace.size()) return {};
+    const char32_t plain = charactersByPlace[place];
+    const bool isOnDigit = !sign.isDigit() && plain >= U'0' && plain <= U'9';
+    return isOnDigit || shiftedByPlace[place] == sign.unicode() ? QString(QChar(plain)) : QString();
+}
+
 /// What a key of letters, signs or digits types. Where the layout isn't known, Qt's name of the key must do.
 void readTexts(const QKeyEvent& event, KeyEvent& result) {
     result.characters = utf8(event.text());
@@ -147,8 +160,8 @@ void readTexts(const QKeyEvent& event, KeyEvent& result) {
         const bool hasSign = event.key() > 0 && event.key() < Qt::Key_Escape;
         const QString sign = hasSign ? QString(QChar(event.key())) : QString();
         const bool isShifted = event.modifiers().testFlag(Qt::ShiftModifier);
-        result.plainCharacters =
-            utf8(isShifted && !sign.isEmpty() && !sign[0].isLetter() ? QString() : sign.toLower());
+        const bool isShiftedSign = isShifted && hasSign && !sign[0].isLetter();
+        result.plainCharacters = utf8(isShiftedSign ? withoutShift(sign[0], result.code) : sign.toLower());
         result.shiftedCharacters = utf8(isShifted ? sign : sign.toUpper());
         result.charactersIgnoringModifiers = isShifted ? result.shiftedCharacters : result.plainCharacters;
     }

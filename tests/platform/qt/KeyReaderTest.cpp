@@ -110,6 +110,29 @@ TEST(KeyReader, namesKeysByWhatTheyDo) {
               KeyCode::leftOption);
 }
 
+/// As on Wayland, which tells no layouts.
+TEST(KeyReader, knowsWhatASignsKeyTypesWithoutShift) {
+    struct Case {
+        const char* name;
+        Key key;
+        std::string plain;
+    };
+    const Case cases[] = {
+        {"a sign over another", {60, Qt::Key_Greater, ">"}, "."},
+        {"a sign over a digit", {11, Qt::Key_At, "@"}, "2"},
+        {"another layout's over a digit", {16, Qt::Key_Slash, "/"}, "7"},
+        {"a French digit, over a sign", {11, Qt::Key_2, "2"}, ""},
+        {"another layout's over a sign", {61, Qt::Key_Underscore, "_"}, ""},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        KeyReader reader;
+        const auto event = read(reader, press, each.key, Qt::ShiftModifier);
+        EXPECT_EQ(event->plainCharacters, each.plain);
+        EXPECT_EQ(event->shiftedCharacters, each.key.text);
+    }
+}
+
 TEST(DeadKeys, makeOneCharacterOfSeveralKeys) {
     using Answer = DeadKeys::Answer;
     DeadKeys keys;
