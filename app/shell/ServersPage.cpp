@@ -45,7 +45,8 @@ ServersPage::ServersPage(const Services& services)
 
     const auto refresh = [this] { update(); };
     const auto refreshHost = [this](const platform::Uuid&) { update(); };
-    subscriptions_ = {services.store.changed.subscribe(refresh), services.sessions.changed.subscribe(refresh),
+    subscriptions_ = {services.store.changed.subscribe(refresh),
+                      services.sessions.changed.subscribe([this] { followConnections(); }),
                       services.pings.changed.subscribe(refreshHost),
                       services.updates.changed().subscribe(refreshHost)};
 }
@@ -54,8 +55,16 @@ void ServersPage::showEvent(QShowEvent*) {
     update();
 }
 
+/// Tabs change their titles all the time, which no card shows.
+void ServersPage::followConnections() {
+    std::vector<std::pair<platform::Uuid, SessionState>> connections;
+    for (const auto& session : services_.sessions.sessions())
+        connections.emplace_back(session->host().id, session->state());
+    if (std::exchange(connections_, connections) != connections) update();
+}
+
 void ServersPage::update() {
-    // Tabs change their titles all the time. What a vault held that locks right now comes back with it.
+    // What a vault held that locks right now comes back with it.
     if (!isVisible() || services_.store.phase() != VaultStore::Phase::unlocked) return;
     std::vector<CardGrid::Group> groups;
     for (const HostEntry& host : hostsByGroup(services_.store.visibleHosts())) {

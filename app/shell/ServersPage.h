@@ -24,6 +24,7 @@ class ServersPage final : public QWidget {
     void showEvent(QShowEvent* event) override;
 
   private:
+    void followConnections();
     void update();
     HostCard::Content content(const HostEntry& host) const;
 
@@ -41,7 +42,8 @@ class ServersPage final : public QWidget {
     EmptyPage* empty_;
     Button* import_;
     Button* addHere_;
-    std::map<platform::Uuid, platform::Subscription> upgrades_; ///< by their tab
+    std::vector<std::pair<platform::Uuid, SessionState>> connections_; ///< of all tabs, each with its host
+    std::map<platform::Uuid, platform::Subscription> upgrades_;        ///< by their tab
     std::vector<platform::Subscription> subscriptions_;
 };
 
