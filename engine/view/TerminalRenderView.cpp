@@ -203,6 +203,7 @@ FrameViewState TerminalRenderView::capture() const {
 void TerminalRenderView::frameTick() {
     if (source_.expired()) return showEmpty();
     const std::optional<Damage> damage = prepare();
+    if (!owner_.hasSnapshot()) return showEmpty();
     if (!damage || !isVisible()) return;
     if (renderer_)
         drawWithGpu();
@@ -257,9 +258,7 @@ void TerminalRenderView::paintWhole() {
 }
 
 void TerminalRenderView::showEmpty() {
-    const bool wasEmpty = !owner_.hasSnapshot();
     owner_.reset();
-    if (wasEmpty) return;
     if (renderer_) renderer_->forgetFrames();
     caret_.rest();
     picture_.picture.setLayer(TerminalPicture::Layer::caret, std::nullopt);

@@ -123,6 +123,10 @@ TEST(TerminalRenderView, KeepsThePictureWithoutAFrameAndIsEmptyWithoutASource) {
     for (int y = 0; y < empty.height(); ++y)
         for (int x = 0; x < empty.width(); ++x) ASSERT_EQ(empty.pixel(x, y), 0xFF000000) << x << ", " << y;
     EXPECT_EQ(view.caretFrame(), platform::Rect{});
+
+    view.setNativeBackgroundColor({.red = 1, .green = 1, .blue = 1});
+    view.frameTick();
+    EXPECT_EQ(view.picture().pixel(5, 5), 0xFFFFFFFF);
 }
 
 TEST(TerminalRenderView, TellsTheFirstSizeAndEveryOther) {
