@@ -27,10 +27,10 @@ TerminalOptions TerminalView::defaultOptions() {
 }
 
 TerminalViewDelegate* TerminalView::terminalDelegate() const {
-    return parts_->owner;
+    return parts_->owner.get();
 }
 void TerminalView::setTerminalDelegate(TerminalViewDelegate* delegate) {
-    parts_->owner = delegate;
+    parts_->owner.set(delegate);
     refreshKittyClipboardCapabilities();
 }
 
@@ -210,6 +210,9 @@ bool TerminalView::event(QEvent* event) {
     case QEvent::PaletteChange:
     case QEvent::StyleChange: parts_->updateMovement(); break;
     case QEvent::ScreenChangeInternal: parts_->size.checkScale(); break;
+    case QEvent::DeferredDelete:
+        if (parts_->owner.postponesDeletion()) return true;
+        break;
     default: break;
     }
     return QWidget::event(event);

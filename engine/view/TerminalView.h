@@ -48,7 +48,8 @@ class TerminalFindBar;
 /// Shows a terminal in a window, and gives it a keyboard.
 ///
 /// All of it belongs to the main thread, except where something else is said. Never call it with the
-/// terminal's lock held. An owner that closes a view from one of its calls uses `deleteLater`.
+/// terminal's lock held. An owner may run an event loop in any of its calls; if it closes the view from
+/// there, it uses the view's `deleteLater`, which waits for the call.
 class TerminalView : public QWidget {
   public:
     /// Those of a terminal in a window: a picture may fill it at any scale.

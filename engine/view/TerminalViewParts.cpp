@@ -42,7 +42,7 @@ TerminalView::Parts::Parts(TerminalView& widget, Options options)
 }
 
 TerminalView::Parts::~Parts() {
-    owner = nullptr;
+    owner.set(nullptr);
     disconnect();
     shutDown();
 }

@@ -21,6 +21,7 @@
 #include "engine/view/ViewKittyClipboard.h"
 #include "engine/view/ViewLinks.h"
 #include "engine/view/ViewOutput.h"
+#include "engine/view/ViewOwner.h"
 #include "engine/view/ViewPointer.h"
 #include "engine/view/ViewProgress.h"
 #include "engine/view/ViewScroller.h"
@@ -47,7 +48,6 @@ struct TerminalView::Parts {
     ~Parts();
 
     TerminalView& view;
-    TerminalViewDelegate* owner = nullptr;
     platform::Desktop desktop = platform::Desktop::system();
     struct {
         platform::Font primary;
@@ -57,6 +57,7 @@ struct TerminalView::Parts {
 
     // What other threads may hold on to.
     const std::shared_ptr<ViewToken> token;
+    ViewOwner owner{token};
     const std::shared_ptr<FrameDriverSignal> frameSignal;
     const std::shared_ptr<TerminalRenderOwner> renderOwner;
     const std::shared_ptr<ViewCounters> counters;

@@ -18,6 +18,8 @@ const std::shared_ptr<platform::Queue>& viewFrameQueue();
 /// What other threads may hold of a view. Only the main thread looks inside.
 struct ViewToken {
     TerminalView* view = nullptr; ///< none when the view is gone
+    int ownerCalls = 0;           ///< under way
+    bool isLeaving = false;       ///< it is deleted after them
 };
 
 /// Carries what a terminal tells, with its values, from any thread to the view on the main one, in order.

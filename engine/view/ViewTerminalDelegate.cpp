@@ -46,7 +46,7 @@ void ViewTerminalDelegate::send(Terminal&, Bytes data) {
 
 void ViewTerminalDelegate::deliver(ReplyBox& replies, TerminalView& view) {
     const auto bytes = replies.withLock([](auto& waiting) { return std::exchange(waiting, {}); });
-    TerminalViewDelegate* owner = view.terminalDelegate();
+    const ViewOwner& owner = view.parts().owner;
     if (owner && !bytes.empty()) owner->send(view, bytes);
 }
 
@@ -59,7 +59,7 @@ void ViewTerminalDelegate::setTerminalTitle(Terminal&, std::string_view title) {
     std::string text = shortened(title);
     const std::size_t size = text.size();
     calls_.post(Kind::title, size, [text = std::move(text)](TerminalView& view) {
-        if (TerminalViewDelegate* owner = view.terminalDelegate()) owner->setTerminalTitle(view, text);
+        if (const ViewOwner& owner = view.parts().owner) owner->setTerminalTitle(view, text);
     });
 }
 
@@ -95,8 +95,7 @@ void ViewTerminalDelegate::hostCurrentDirectoryUpdated(Terminal& source) {
     const std::size_t size = source.hostCurrentDirectory ? source.hostCurrentDirectory->size() : 0;
     calls_.post(Kind::directory, size, [directory = source.hostCurrentDirectory](TerminalView& view) {
         view.parts().links.forgetAnswers();
-        if (TerminalViewDelegate* owner = view.terminalDelegate())
-            owner->hostCurrentDirectoryUpdate(view, directory);
+        if (const ViewOwner& owner = view.parts().owner) owner->hostCurrentDirectoryUpdate(view, directory);
     });
 }
 
@@ -134,8 +133,7 @@ ViewTerminalDelegate::windowCommand(Terminal& source, const WindowManipulationCo
 void ViewTerminalDelegate::clipboardCopy(Terminal&, Bytes content) {
     calls_.post(Kind::clipboardCopy, content.size(),
                 [bytes = std::vector(content.begin(), content.end())](TerminalView& view) {
-                    if (TerminalViewDelegate* owner = view.terminalDelegate())
-                        owner->clipboardCopy(view, bytes);
+                    if (const ViewOwner& owner = view.parts().owner) owner->clipboardCopy(view, bytes);
                 });
 }
 
@@ -211,7 +209,7 @@ void ViewTerminalDelegate::notify(Terminal&, std::string_view title, std::string
     const std::size_t size = shortTitle.size() + shortBody.size();
     calls_.post(Kind::notification, size,
                 [heading = std::move(shortTitle), text = std::move(shortBody)](TerminalView& view) {
-                    TerminalViewDelegate* owner = view.terminalDelegate();
+                    const ViewOwner& owner = view.parts().owner;
                     if (owner && view.parts().isActive()) owner->notification(view, heading, text);
                 });
 }
@@ -228,8 +226,7 @@ void ViewTerminalDelegate::programStatusChanged(Terminal&, std::span<const Termi
 void ViewTerminalDelegate::iTermContent(Terminal&, Bytes content) {
     calls_.post(Kind::iTermContent, content.size(),
                 [bytes = std::vector(content.begin(), content.end())](TerminalView& view) {
-                    if (TerminalViewDelegate* owner = view.terminalDelegate())
-                        owner->iTermContent(view, bytes);
+                    if (const ViewOwner& owner = view.parts().owner) owner->iTermContent(view, bytes);
                 });
 }
 

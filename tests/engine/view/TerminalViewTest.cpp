@@ -6,7 +6,10 @@
 #include "tests/engine/view/EventLoop.h"
 #include "tests/engine/view/PlainOwner.h"
 
+#include <QEventLoop>
 #include <QImage>
+#include <QPointer>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
 #include <thread>
@@ -273,6 +276,40 @@ TEST(TerminalView, mayBeGoneAfterWhateverAFrameTells) {
             [](auto& state) { state.pendingSize = FrameTerminalSize{50, 10}; });
         owner.view->feed(std::string(30, '\n'));
         EXPECT_TRUE(runUntil([&] { return !owner.view; }));
+    }
+}
+
+TEST(TerminalView, staysForTheCallInWhichItsOwnerAsksTheUserWhileItIsDeleted) {
+    struct Asking : Owner {
+        QPointer<TerminalView> view = new TerminalView;
+        bool isKept = false;
+
+        void ask() {
+            if (view) view->deleteLater();
+            QEventLoop question;
+            QTimer::singleShot(0, &question, &QEventLoop::quit);
+            question.exec();
+            isKept = view != nullptr;
+        }
+        void send(TerminalView&, Bytes) override { ask(); }
+        void scrolled(TerminalView&, double) override { ask(); }
+        void bell(TerminalView&) override { ask(); }
+    };
+    const std::function<void(Asking&)> calls[] = {
+        [](Asking& owner) {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_A, {}, "a");
+            QCoreApplication::sendEvent(owner.view, &key);
+        },
+        [](Asking& owner) { owner.view->scrollUp(5); },
+        [](Asking& owner) { owner.view->feed("\a"); },
+    };
+    for (const auto& call : calls) {
+        Asking owner;
+        owner.view->feed(std::string(100, '\n'));
+        owner.view->setTerminalDelegate(&owner);
+        call(owner);
+        EXPECT_TRUE(runUntil([&] { return !owner.view; }));
+        EXPECT_TRUE(owner.isKept);
     }
 }
 
