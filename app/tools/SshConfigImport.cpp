@@ -60,7 +60,10 @@ class Planner {
   public:
     Planner(const SshConfigReading& reading, const VaultData& vault) : reading_(reading), vault_(vault) {
         for (const Server& server : reading.servers) candidates_.push_back(hostFrom(server));
-        for (std::size_t i = 0; i < candidates_.size(); ++i) findWay(candidates_[i], reading.servers[i]);
+        // A jump host's own address must be settled before others look for it.
+        for (const bool wantsJump : {false, true})
+            for (std::size_t i = 0; i < candidates_.size(); ++i)
+                if (isDirect(reading.servers[i]) != wantsJump) findWay(candidates_[i], reading.servers[i]);
         for (const HostEntry& host : candidates_) addUnlessKnown(host);
         addUsedKeys();
     }
@@ -68,6 +71,8 @@ class Planner {
     SshConfigImport result;
 
   private:
+    static bool isDirect(const Server& server) { return server.answer["proxyjump"].empty(); }
+
     HostEntry hostFrom(const Server& server) {
         const SshAnswer& answer = server.answer;
         const std::string& user = answer["user"];
@@ -113,11 +118,9 @@ class Planner {
         const Jump jump(text);
         for (const HostEntry& host : vault_.hosts)
             if (!host.deleted && !host.jumpHostId && jump.leadsTo(host)) return host.id;
-        for (std::size_t i = 0; i < candidates_.size(); ++i) {
-            const bool isDirect = reading_.servers[i].answer["proxyjump"].empty();
-            if (isDirect && candidates_[i].id != from && jump.leadsTo(candidates_[i]))
+        for (std::size_t i = 0; i < candidates_.size(); ++i)
+            if (isDirect(reading_.servers[i]) && candidates_[i].id != from && jump.leadsTo(candidates_[i]))
                 return candidates_[i].id;
-        }
         return std::nullopt;
     }
 
