@@ -20,7 +20,8 @@ std::expected<SshAnswer, std::string> SshAnswer::to(std::vector<std::string> arg
                                                        std::string("HOME=") + (home ? home : "/")}},
                                                      15s);
     if (result.status == 0) return SshAnswer(result.output);
-    return std::unexpected(std::string(platform::trimmed(result.output, " \t\r\n")));
+    const std::string_view why = platform::trimmed(result.output, " \t\r\n");
+    return std::unexpected(why.empty() ? "ssh не отвечает" : std::string(why));
 }
 
 SshAnswer::SshAnswer(std::string_view output) {

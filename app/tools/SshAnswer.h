@@ -11,7 +11,8 @@ namespace tidewell {
 /// What ssh would do for a destination: its keywords in small letters, each with its values in their order.
 class SshAnswer {
   public:
-    /// Asks ssh, which connects to nobody for this, with these arguments. The error is in ssh's own words.
+    /// Asks ssh, which connects to nobody for this, with these arguments. The error is in ssh's own words, if
+    /// it had any.
     static std::expected<SshAnswer, std::string> to(std::vector<std::string> arguments);
     explicit SshAnswer(std::string_view output);
     SshAnswer() = default;

@@ -164,6 +164,8 @@ TEST_F(SshConfigImportTest, tellsWhatSshDislikes) {
     const SshConfigImport result = import("Host web\nFrobnicate yes\n");
     EXPECT_THAT(result.hosts, testing::IsEmpty());
     EXPECT_THAT(result.summary(), testing::EndsWith("line 2: Bad configuration option: frobnicate"));
+    EXPECT_EQ(import("Match exec \"kill -9 $PPID\"\nHost web\n").summary(),
+              "Импорт не удался: ssh не отвечает");
 }
 
 TEST_F(SshConfigImportTest, savesAllAtOnceIntoAnOpenVault) {
