@@ -36,8 +36,9 @@ void log(const WheelEvent& event, std::int64_t lines, double rest, WheelRoute ro
 
 std::int64_t WheelDistance::add(double distance, double lineHeight, WheelRoute route) {
     if (!(lineHeight > 0)) return 0;
-    if (route_ != route) *this = {};
+    if (route_ != route || lineHeight_ != lineHeight) *this = {};
     route_ = route;
+    lineHeight_ = lineHeight;
     const double total = remainder_ + distance;
     const double lines = std::trunc(total / lineHeight);
     remainder_ = total - lines * lineHeight;
@@ -90,6 +91,10 @@ WheelRoute PointerWheel::route(const Terminal& terminal, platform::KeyModifiers 
 
 /// Of a precise movement, or of each notch.
 std::int64_t PointerWheel::countLines(const WheelEvent& event, WheelRoute route) {
+    if (event.points != 0) {
+        const PointerGrid grid = host_.grid();
+        return std::abs(distance_.add(event.points * sensitivity * grid.scale, grid.cell.height, route));
+    }
     const double perNotch = event.linesPerNotch * sensitivity;
     if (event.isPrecise()) return std::abs(distance_.add(event.angle * perNotch, WheelEvent::notch, route));
     distance_.reset();

@@ -15,13 +15,14 @@ enum class WheelRoute : std::uint8_t { mouse, cursorKeys, localScrollback, none 
 class WheelDistance {
   public:
     /// The distance has the unit of the line's height. A rest is kept for the next call, unless that goes
-    /// another way.
+    /// another way or has another unit.
     std::int64_t add(double distance, double lineHeight, WheelRoute route);
     void reset() { *this = {}; }
     double remainder() const { return remainder_; }
 
   private:
     double remainder_ = 0;
+    double lineHeight_ = 0;
     std::optional<WheelRoute> route_;
 };
 
@@ -37,15 +38,17 @@ class WheelBudget {
     platform::Duration stamp_; ///< when it was last filled up
 };
 
-/// A turn of the wheel.
+/// A turn of the wheel, or two fingers on a touchpad.
 struct WheelEvent {
     static constexpr int notch = 120;
 
     PointerEvent pointer;
     int angle = 0; ///< upwards when positive; whole notches, or precise
     int linesPerNotch = 3;
+    /// How far the fingers went, where the desktop tells it: the text goes with them.
+    int points = 0;
 
-    bool isPrecise() const { return angle % notch != 0; }
+    bool isPrecise() const { return points != 0 || angle % notch != 0; }
 };
 
 /// Brings turns of the wheel to the program or to the scrollback.

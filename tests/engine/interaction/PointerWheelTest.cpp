@@ -60,6 +60,15 @@ TEST(PointerWheel, MovesWhomItIsMeantFor) {
     }
 }
 
+TEST(PointerWheel, TakesTheTextAlongWithFingersOnATouchpad) {
+    Hand hand;
+    for (int line = 0; line < 50; ++line) hand.feed("\r\n");
+    PointerWheel wheel(hand, hand.reports, 0s);
+    for (const int points : {10, 9, -9, 10, 60}) // of which 20 are a line
+        wheel.turn({.pointer = Hand::at(0, 0), .angle = points * 12, .points = points}, 0s);
+    EXPECT_EQ(hand.scrolls, (std::vector<std::int64_t>{-1, -3}));
+}
+
 TEST(PointerWheel, SendsWhatProgramsKnow) {
     Hand hand;
     PointerWheel wheel(hand, hand.reports, 0s);

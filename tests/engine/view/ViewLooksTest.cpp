@@ -114,6 +114,19 @@ TEST_F(Scrolling, shiftWithThePageKeysIsAlwaysTheUsers) {
     EXPECT_EQ(press(Qt::ShiftModifier), "^[5;2~");
 }
 
+TEST_F(Scrolling, hearsFingersAndTheWheelUnderAlt) {
+    for (int line = 0; line < 100; ++line) view.feed("\r\nline");
+    view.scrollTo(50);
+    const auto turn = [&](QPoint points, QPoint angle, Qt::KeyboardModifiers modifiers = {}) {
+        QWheelEvent event({}, {}, points, angle, {}, modifiers, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&view, &event);
+        return view.parts().locked("test", [](Terminal& terminal) { return terminal.buffer().yDisp(); });
+    };
+    const int twoLines = static_cast<int>(std::ceil(2 * view.parts().size.geometry().cell.height));
+    EXPECT_EQ(turn({0, twoLines}, {0, 480}), 48) << "more than the fingers went";
+    EXPECT_EQ(turn({}, {0, 120}, Qt::AltModifier), 45);
+}
+
 TEST_F(Scrolling, theKnobComesAndGoesAndCanBeTaken) {
     for (int line = 0; line < 200; ++line) view.feed("\r\nline");
     ViewScroller& scroller = view.parts().scroller;
