@@ -22,7 +22,8 @@ ClipboardBar::ClipboardBar(QWidget* parent)
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(12, 4, 8, 5);
     row->setSpacing(8);
-    row->addWidget(question_, 1);
+    question_->setWordWrap(true); // what is asked stands at its end
+    row->addWidget(question_, 1, Qt::AlignVCenter);
     for (const bool isAllowed : {true, false}) {
         const QString text = isAllowed ? QStringLiteral("Разрешить") : QStringLiteral("Запретить");
         auto* button = new Button(Button::Kind::plain, text);
@@ -33,7 +34,9 @@ ClipboardBar::ClipboardBar(QWidget* parent)
 }
 
 void ClipboardBar::setServer(const QString& name) {
-    question_->setText(QStringLiteral("Программа на «%1» хочет прочитать буфер обмена").arg(name));
+    constexpr qsizetype longestName = 40;
+    const QString shown = name.size() > longestName ? name.left(longestName).trimmed() + QChar(u'…') : name;
+    question_->setText(QStringLiteral("Программа на «%1» хочет прочитать буфер обмена").arg(shown));
 }
 
 void ClipboardBar::answer(bool isAllowed) {

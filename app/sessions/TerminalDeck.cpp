@@ -90,7 +90,7 @@ void TerminalDeck::placeClipboardBar() {
     const auto front = sessions_.current();
     const QWidget* findBar = front ? front->view().findBar() : nullptr;
     const int top = findBar ? findBar->mapTo(this, QPoint(0, findBar->height() + 8)).y() : 0;
-    clipboardBar_->setGeometry(0, top, width(), clipboardBar_->sizeHint().height());
+    clipboardBar_->setGeometry(0, top, width(), clipboardBar_->heightForWidth(width()));
 }
 
 QRect TerminalDeck::terminalPlace() const {

@@ -267,6 +267,7 @@ QString HostCard::cutTexts() const {
     QStringList texts;
     if (nameMetrics.horizontalAdvance(content_.name) > namePlace().width()) texts += content_.name;
     if (widthOf(content_.address) > addressPlace().width()) texts += content_.address;
+    if (jumpLeft_ && jumpWidth_ - gap - jumpSign < widthOf(content_.jump)) texts += content_.jump;
     return texts.join(QLatin1Char('\n'));
 }
 

@@ -2,6 +2,7 @@
 
 #include <QHelpEvent>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QToolTip>
 
 namespace tidewell {
@@ -34,7 +35,24 @@ QSize Label::sizeHint() const {
 }
 
 QSize Label::minimumSizeHint() const {
-    return wordWrap() ? QLabel::minimumSizeHint() : QSize(0, lineHeight(size_));
+    return {0, lineHeight(size_)};
+}
+
+int Label::heightForWidth(int width) const {
+    if (!wordWrap()) return -1;
+    const QMargins margins = contentsMargins();
+    const QRect room = QRect(0, 0, width, QWIDGETSIZE_MAX).marginsRemoved(margins);
+    const QRect lines = fontMetrics().boundingRect(room, Qt::TextWordWrap, brokenFor(room.width()));
+    return margins.top() + lines.height() + margins.bottom();
+}
+
+QString Label::brokenFor(int width) const {
+    static const QRegularExpression letter(QStringLiteral(R"((\X))"));
+    const QString breakAfterLetter = QStringLiteral("\\1") + QChar(0x200B);
+    QStringList words = text().split(QLatin1Char(' '));
+    for (QString& word : words)
+        if (fontMetrics().horizontalAdvance(word) > width) word.replace(letter, breakAfterLetter);
+    return words.join(QLatin1Char(' '));
 }
 
 void Label::paintEvent(QPaintEvent*) {
@@ -42,7 +60,8 @@ void Label::paintEvent(QPaintEvent*) {
     painter.setPen(AppTheme::colors().*color_);
     const int side = static_cast<int>(alignment() & Qt::AlignHorizontal_Mask);
     if (wordWrap()) {
-        painter.drawText(contentsRect(), side | Qt::AlignTop | Qt::TextWordWrap, text());
+        painter.drawText(contentsRect(), side | Qt::AlignTop | Qt::TextWordWrap,
+                         brokenFor(contentsRect().width()));
     } else {
         painter.drawText(rect(), side | Qt::AlignVCenter | Qt::TextSingleLine,
                          fontMetrics().elidedText(text(), Qt::ElideRight, width()));

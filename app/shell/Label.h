@@ -19,6 +19,7 @@ class Label final : public QLabel {
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
+    int heightForWidth(int width) const override;
 
     /// Of a line of text of this size.
     static int lineHeight(TextSize size);
@@ -28,6 +29,10 @@ class Label final : public QLabel {
     bool event(QEvent* event) override;
 
   private:
+    /// The text with places to break in words that have no room in one line, such as addresses. Qt breaks
+    /// only between words, and cuts the rest off.
+    QString brokenFor(int width) const;
+
     TextSize size_;
     Color color_;
 };

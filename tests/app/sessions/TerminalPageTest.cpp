@@ -8,6 +8,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <gmock/gmock.h>
@@ -182,6 +183,19 @@ TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
     view.processDelegate()->processTerminated(view, 255);
     EXPECT_EQ(answer, false) << "nobody waits for it any more";
     EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
+}
+
+TEST_F(TerminalPageTest, saysWhatIsAskedInANarrowWindowToo) {
+    page.resize(408, 300);
+    open("the second machine behind the balancer");
+    SSHTerminalView& view = sessions.current()->view();
+    view.processDelegate()->clipboardReadRequested(view, [](bool) {});
+    QCoreApplication::processEvents();
+    const auto* question = button("Разрешить").parentWidget()->findChild<QLabel*>();
+    ASSERT_TRUE(question);
+    const QFontMetrics metrics = question->fontMetrics();
+    const int lines = metrics.horizontalAdvance(question->text()) / question->width() + 1;
+    EXPECT_GE(question->height(), lines * metrics.height());
 }
 
 TEST_F(TerminalPageTest, offersTheSnippetsOfTheVault) {

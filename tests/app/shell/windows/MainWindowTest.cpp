@@ -434,21 +434,25 @@ TEST(MainWindow, showsAFieldThatTheKeyboardReachesFromTheButtons) {
 }
 
 TEST(MainWindow, asksAboutALongNameToItsEnd) {
-    const HostEntry host = hostNamed("The second machine behind the balancer of the shop in Novosibirsk");
-    OpenVault machine({.hosts = {host}});
-    const TestWindow test(machine);
-    QContextMenuEvent wantsMenu(QContextMenuEvent::Keyboard, {});
-    QApplication::sendEvent(test.find(QString::fromStdString(host.label)), &wantsMenu);
-    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
-    ASSERT_TRUE(menu);
-    menu->actions().back()->trigger();
-    menu->close();
-    QCoreApplication::processEvents();
-    const QLabel* title = nullptr;
-    for (const auto* label : test.window.findChildren<QLabel*>())
-        if (label->text().startsWith("Удалить сервер")) title = label;
-    ASSERT_TRUE(title);
-    EXPECT_GE(title->height(), title->heightForWidth(title->width()));
+    for (const char* name : {"The second machine behind the balancer of the shop in Novosibirsk",
+                             "ec2.192.0.2.25.eu.central.1.compute.cloud.example.org.and.so.on"}) {
+        OpenVault machine({.hosts = {hostNamed(name)}});
+        const TestWindow test(machine);
+        QContextMenuEvent wantsMenu(QContextMenuEvent::Keyboard, {});
+        QApplication::sendEvent(test.find(name), &wantsMenu);
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        menu->actions().back()->trigger();
+        menu->close();
+        QCoreApplication::processEvents();
+        const QLabel* title = nullptr;
+        for (const auto* label : test.window.findChildren<QLabel*>())
+            if (label->text().startsWith("Удалить сервер")) title = label;
+        ASSERT_TRUE(title);
+        const QFontMetrics metrics = title->fontMetrics();
+        const int lines = metrics.horizontalAdvance(title->text()) / title->width() + 1;
+        EXPECT_GE(title->contentsRect().height(), lines * metrics.height()) << name;
+    }
 }
 
 TEST(MainWindow, refusesWhatIsNoKey) {
