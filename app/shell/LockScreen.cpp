@@ -43,7 +43,7 @@ void LockScreen::focusPassword() {
 
 QCoro::Task<> LockScreen::open() {
     if (password_->text().isEmpty()) {
-        field_->setError(tr("Введите пароль"));
+        field_->refuse(tr("Введите пароль"));
         co_return;
     }
     const QPointer<LockScreen> self(this);

@@ -259,6 +259,7 @@ void MainWindow::lock() {
 }
 
 void MainWindow::askToReset() {
+    lockScreen_->focusPassword(); // whoever cancels types the password next, and Return must not ask again
     questions_->open(std::make_unique<Question>(tr("Удалить хранилище?"), lossOf(tools_.store.local()),
                                                 tr("Удалить"), [this] {
                                                     // Whoever comes next gets nothing of what was open.

@@ -279,8 +279,12 @@ TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     test.type("Заметки", "a secret");
     test.ui.setNotice({.text = "Введите пароль ключа: «bank»"});
     machine.store.lock();
+    test.find("Удалить хранилище с этого компьютера…")->setFocus();
     test.press("Удалить хранилище с этого компьютера…");
     EXPECT_EQ(machine.store.phase(), Phase::locked) << "asks first";
+    TestWindow::pressKey(Qt::Key_Escape);
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Мастер-пароль"));
+    test.press("Удалить хранилище с этого компьютера…");
     test.press("Удалить");
     EXPECT_EQ(machine.store.phase(), Phase::setup);
 
