@@ -1,12 +1,35 @@
 #pragma once
 
+#include <QGuiApplication>
 #include <QLayout>
 #include <QScrollArea>
+#include <QScrollBar>
+#include <QWheelEvent>
 #include <algorithm>
 #include <iterator>
 #include <vector>
 
 namespace tidewell {
+
+/// Lets the content of a scroll area go with the fingers on a touchpad. Qt would make turns of a wheel of
+/// them, and go six times as far.
+class FingerScrolling final : public QObject {
+  public:
+    explicit FingerScrolling(QScrollArea& area) : QObject(&area), bar_(*area.verticalScrollBar()) {
+        area.viewport()->installEventFilter(this);
+    }
+
+  private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        // On X11 the points depend on the driver.
+        if (event->type() != QEvent::Wheel || QGuiApplication::platformName() == "xcb") return false;
+        const int points = static_cast<QWheelEvent*>(event)->pixelDelta().y();
+        bar_.setValue(bar_.value() - points);
+        return points != 0;
+    }
+
+    QScrollBar& bar_;
+};
 
 /// A scroll area that is seen only by what it scrolls: up and down, without a frame or a ground.
 inline void makePlain(QScrollArea& area, QWidget* content) {
@@ -16,6 +39,7 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
     area.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area.setFocusPolicy(Qt::NoFocus);
     area.viewport()->setAutoFillBackground(false);
+    new FingerScrolling(area);
     content->setAutoFillBackground(false); // setWidget has switched it on
 }
 

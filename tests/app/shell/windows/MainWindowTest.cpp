@@ -1,3 +1,4 @@
+#include "app/shell/ScrollArea.h"
 #include "engine/interaction/LinkAlert.h"
 #include "tests/app/shell/windows/TestWindow.h"
 
@@ -258,6 +259,18 @@ TEST(MainWindow, leadsToTheRowOfANewSnippetInALongList) {
     const QWidget* row = test.window.focusWidget();
     EXPECT_EQ(row->accessibleName(), "date");
     EXPECT_EQ(row->visibleRegion().boundingRect(), row->rect());
+}
+
+TEST(ScrollArea, goesWithTheFingersOnATouchpad) {
+    QScrollArea area;
+    auto* content = new QWidget;
+    content->setFixedHeight(2000);
+    makePlain(area, content);
+    area.resize(200, 200);
+    area.show();
+    QWheelEvent down({}, {}, {0, -30}, {0, -360}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(area.viewport(), &down);
+    EXPECT_EQ(area.verticalScrollBar()->value(), 30);
 }
 
 TEST(MainWindow, comesBackToTheSameCard) {
