@@ -75,9 +75,10 @@ void TabStrip::resizeEvent(QResizeEvent* event) {
 }
 
 void TabStrip::wheelEvent(QWheelEvent* event) {
-    const QPoint angle = event->angleDelta();
-    const int way = std::abs(angle.x()) > std::abs(angle.y()) ? angle.x() : angle.y();
-    horizontalScrollBar()->setValue(horizontalScrollBar()->value() - way / 2);
+    const QPoint fingers = fingerMove(*event);
+    const QPoint move = fingers.isNull() ? event->angleDelta() / 2 : fingers;
+    const int way = std::abs(move.x()) > std::abs(move.y()) ? move.x() : move.y();
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value() - way);
     event->accept();
 }
 

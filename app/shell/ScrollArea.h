@@ -11,6 +11,11 @@
 
 namespace tidewell {
 
+/// How far the fingers went on a touchpad; nothing for a wheel. On X11 the points depend on the driver.
+inline QPoint fingerMove(const QWheelEvent& event) {
+    return QGuiApplication::platformName() == "xcb" ? QPoint() : event.pixelDelta();
+}
+
 /// Lets the content of a scroll area go with the fingers on a touchpad. Qt would make turns of a wheel of
 /// them, and go six times as far.
 class FingerScrolling final : public QObject {
@@ -21,9 +26,8 @@ class FingerScrolling final : public QObject {
 
   private:
     bool eventFilter(QObject*, QEvent* event) override {
-        // On X11 the points depend on the driver.
-        if (event->type() != QEvent::Wheel || QGuiApplication::platformName() == "xcb") return false;
-        const int points = static_cast<QWheelEvent*>(event)->pixelDelta().y();
+        if (event->type() != QEvent::Wheel) return false;
+        const int points = fingerMove(*static_cast<QWheelEvent*>(event)).y();
         bar_.setValue(bar_.value() - points);
         return points != 0;
     }
