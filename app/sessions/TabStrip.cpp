@@ -2,10 +2,10 @@
 
 #include "app/sessions/TabChip.h"
 #include "app/shell/ScrollArea.h"
+#include "platform/qt/FingerMove.h"
 
 #include <QHBoxLayout>
 #include <QScrollBar>
-#include <QWheelEvent>
 #include <algorithm>
 
 namespace tidewell {
@@ -75,7 +75,7 @@ void TabStrip::resizeEvent(QResizeEvent* event) {
 }
 
 void TabStrip::wheelEvent(QWheelEvent* event) {
-    const QPoint fingers = fingerMove(*event);
+    const QPoint fingers = platform::fingerMove(*event);
     const QPoint move = fingers.isNull() ? event->angleDelta() / 2 : fingers;
     const int way = std::abs(move.x()) > std::abs(move.y()) ? move.x() : move.y();
     horizontalScrollBar()->setValue(horizontalScrollBar()->value() - way);

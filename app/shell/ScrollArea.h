@@ -1,20 +1,15 @@
 #pragma once
 
-#include <QGuiApplication>
+#include "platform/qt/FingerMove.h"
+
 #include <QLayout>
 #include <QScrollArea>
 #include <QScrollBar>
-#include <QWheelEvent>
 #include <algorithm>
 #include <iterator>
 #include <vector>
 
 namespace tidewell {
-
-/// How far the fingers went on a touchpad; nothing for a wheel. On X11 the points depend on the driver.
-inline QPoint fingerMove(const QWheelEvent& event) {
-    return QGuiApplication::platformName() == "xcb" ? QPoint() : event.pixelDelta();
-}
 
 /// Lets the content of a scroll area go with the fingers on a touchpad. Qt would make turns of a wheel of
 /// them, and go six times as far.
@@ -27,7 +22,7 @@ class FingerScrolling final : public QObject {
   private:
     bool eventFilter(QObject*, QEvent* event) override {
         if (event->type() != QEvent::Wheel) return false;
-        const int points = fingerMove(*static_cast<QWheelEvent*>(event)).y();
+        const int points = platform::fingerMove(*static_cast<QWheelEvent*>(event)).y();
         bar_.setValue(bar_.value() - points);
         return points != 0;
     }

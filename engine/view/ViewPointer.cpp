@@ -2,6 +2,7 @@
 
 #include "engine/interaction/PointerShape.h"
 #include "engine/view/TerminalViewParts.h"
+#include "platform/qt/FingerMove.h"
 #include "platform/qt/KeyModifiers.h"
 
 #include <QApplication>
@@ -122,15 +123,15 @@ void ViewPointer::moved(const QMouseEvent& event) {
 
 void ViewPointer::turned(QWheelEvent& event) {
     const KeyModifiers modifiers = platform::keyModifiers(event.modifiers());
-    // On X11 Qt takes Alt for the wish to scroll sideways, and its points depend on the driver.
-    const bool isX11 = QGuiApplication::platformName() == "xcb";
-    const bool isSideways = isX11 && modifiers.contains(KeyModifier::option);
+    // On X11 Qt takes Alt for the wish to scroll sideways.
+    const bool isSideways =
+        QGuiApplication::platformName() == "xcb" && modifiers.contains(KeyModifier::option);
     const QPointF at =
         parts_.view.window()->mapFromGlobal(event.globalPosition()); // the scene's is none here
     wheel_.turn({.pointer = {.place = place(at), .modifiers = modifiers, .button = PointerButton::none},
                  .angle = isSideways ? event.angleDelta().x() : event.angleDelta().y(),
                  .linesPerNotch = QApplication::wheelScrollLines(),
-                 .points = isX11 ? 0 : event.pixelDelta().y()},
+                 .points = platform::fingerMove(event).y()},
                 parts_.desktop.uptime());
 }
 
