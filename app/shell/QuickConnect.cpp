@@ -163,7 +163,9 @@ void QuickConnect::paintEvent(QPaintEvent*) {
     if (hits_->rowCount() > 0) return;
     painter.setFont(AppTheme::font(TextSize::body));
     painter.setPen(colors.text2);
-    painter.drawText(list_->geometry(), Qt::AlignCenter, tr("Ничего не найдено"));
+    const bool wasAsked = !input_->text().trimmed().isEmpty();
+    painter.drawText(list_->geometry(), Qt::AlignCenter,
+                     wasAsked ? tr("Ничего не найдено") : tr("Серверов пока нет"));
 }
 
 } // namespace tidewell
