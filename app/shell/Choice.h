@@ -5,18 +5,25 @@
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QWheelEvent>
 #include <optional>
 #include <utility>
 
 namespace tidewell {
 
+/// Leaves the wheel to the form that it lies in: whoever scrolls there must not change anything.
+///
 /// On Wayland the key that closes the list comes to the choice, too. There it would open the list again or be
 /// meant for the panel around it.
 class Choice final : public QComboBox {
   public:
-    Choice() { view()->installEventFilter(this); }
+    Choice() {
+        view()->installEventFilter(this);
+        setFocusPolicy(Qt::StrongFocus); // not by the wheel
+    }
 
   private:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (event->type() == QEvent::ShortcutOverride)
             heardByList_ = static_cast<QKeyEvent*>(event)->timestamp();

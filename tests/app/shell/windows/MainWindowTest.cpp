@@ -10,6 +10,7 @@
 #include <QListView>
 #include <QMenu>
 #include <QMenuBar>
+#include <QWheelEvent>
 
 namespace tidewell {
 namespace {
@@ -91,6 +92,20 @@ TEST(MainWindow, showsTheFontSizeThatAShortcutHasSet) {
     for (QAction* command : test.window.findChildren<QAction*>())
         if (command->text() == "Крупнее") command->trigger();
     EXPECT_EQ(size->currentText().toInt(), before + 1);
+}
+
+TEST(MainWindow, changesNoChoiceWhileAFormIsScrolled) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    test.press("Настройки");
+    auto* choice = test.find<QComboBox>("Автоблокировка");
+    ASSERT_TRUE(choice);
+    const QString before = choice->currentText();
+    const QPointF place = choice->rect().center();
+    QWheelEvent notch(place, choice->mapToGlobal(place), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(choice, &notch);
+    EXPECT_EQ(choice->currentText(), before);
 }
 
 TEST(MainWindow, connectsAnAccountWhenItsEMailIsTyped) {
