@@ -12,13 +12,17 @@ namespace platform {
 
 namespace {
 
-/// Runs the body on the GPU's thread and returns its result.
+/// Runs the body on the GPU's thread and returns its result; an empty one when the program is ending.
 template <typename Body>
-auto answerOf(GpuJobs& jobs, Body body) {
+auto answerOf(GpuJobs& jobs, Body body) -> decltype(body()) {
     std::promise<decltype(body())> promise;
     auto answer = promise.get_future();
-    jobs.add([&] { promise.set_value(body()); });
-    return answer.get();
+    jobs.add([&body, promise = std::move(promise)]() mutable { promise.set_value(body()); });
+    try {
+        return answer.get();
+    } catch (const std::future_error&) { // the job was dropped
+        return {};
+    }
 }
 
 } // namespace
@@ -27,8 +31,8 @@ GpuContext::GpuContext() : jobs_(std::make_shared<GpuJobs>()) {
     thread_ = std::thread([this] {
         nameCurrentThread("cobaltine.gpu");
         yieldToOtherThreads(); // without a card, the driver's threads would keep all processors busy
-        jobs_->run();
-        gl_.reset();
+        jobs_->run([this] { gl_.reset(); });
+        static_cast<void>(gl_.release()); // left over when the program ended first, and the driver with it
     });
 }
 
@@ -56,6 +60,7 @@ GpuContext::make(std::span<const GpuProgram> programs) {
         return std::nullopt;
     });
     if (failure) return std::unexpected(std::move(*failure));
+    GpuJobs::endWithProgram();
     return context;
 }
 

@@ -9,14 +9,19 @@
 namespace platform {
 
 /// What the GPU's thread has yet to do, in order. Usable from any thread.
+///
+/// A program may end while frames are under way. No job runs any more then: the driver takes itself apart.
 class GpuJobs {
   public:
     /// Once the thread has ended, the job is dropped.
     void add(Job job);
 
-    /// Runs jobs until `end` is called and none is left.
-    void run();
+    /// Runs jobs until `end` is called and none is left, and then the last one.
+    void run(Job last);
     void end();
+
+    /// Lets the end of the program wait for the job under way, when the main thread calls it.
+    static void endWithProgram();
 
   private:
     std::mutex mutex_;

@@ -1,7 +1,13 @@
 #include "platform/gpu/GpuContext.h"
 
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <future>
 #include <gtest/gtest.h>
 #include <optional>
+#include <thread>
+#include <unistd.h>
 
 namespace platform {
 
@@ -77,6 +83,27 @@ TEST(GpuContext, FinishesWhatItWasGivenBeforeItEnds) {
     }
     gpu.reset();
     EXPECT_EQ(finished, 3);
+}
+
+TEST(GpuContext, LetsTheProgramEndBetweenTwoFrames) {
+    const auto endWithinFrame = [] {
+        static GpuContext* const gpu = GpuContext::make({&colors, 1}).value().release();
+        static std::promise<void> isUnderWay;
+        static std::atomic<bool> isOver = false;
+        std::atexit([] { _exit(isOver ? 0 : 1); });
+        GpuFrame frame;
+        frame.picture = std::make_shared<Bitmap>(8, 8);
+        frame.whenDone = [](bool) {
+            isUnderWay.set_value();
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            isOver = true;
+        };
+        gpu->commit(std::move(frame));
+        isUnderWay.get_future().wait();
+        std::exit(2);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(endWithinFrame(), testing::ExitedWithCode(0), "");
 }
 
 TEST(GpuContext, TellsThatTheDeviceWasLost) {
