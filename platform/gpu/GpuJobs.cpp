@@ -1,6 +1,7 @@
 #include "platform/gpu/GpuJobs.h"
 
-#include <unistd.h>
+#include "platform/Thread.h"
+
 #include <utility>
 
 namespace platform {
@@ -46,7 +47,7 @@ void GpuJobs::endWithProgram() {
         }
     };
     // What belongs to the main thread ends before all static objects, also those that a driver makes late.
-    if (gettid() == getpid()) thread_local const End end;
+    if (isMainThread()) thread_local const End end;
 }
 
 void GpuJobs::add(Job job) {

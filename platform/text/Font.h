@@ -65,7 +65,6 @@ class Font {
     Font italic() const;
     Font boldItalic() const;
 
-
     const FontFace& face() const;
 
     bool operator==(const Font&) const = default;
