@@ -65,7 +65,8 @@ void SnapshotOrder::copy(const SnapshotSource& source, BidiHostPolicy policy, Te
         if (policy == BidiHostPolicy::respectTerminal) {
             paragraph = paragraphAround(source, source.firstRow + static_cast<std::int64_t>(index));
             revision = paragraphRevision(source, paragraph);
-            while (end < changes.size() && isSameParagraph(end)) ++end;
+            const bool standsAlone = setsOwnOrder(source.lines[source.firstRow + static_cast<std::int64_t>(index)]);
+            while (!standsAlone && end < changes.size() && isSameParagraph(end)) ++end;
         }
         std::optional<std::size_t> copy;
         for (; index < end; ++index) {
