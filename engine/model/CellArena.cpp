@@ -78,7 +78,7 @@ std::optional<std::uint16_t> CellArena::internUncached(const Attribute& attribut
 /// Where the attribute's number stands, or the free place where it belongs.
 std::uint16_t& CellArena::attributeSlot(const AttributeKey& key) {
     const std::size_t mask = attributeSlots_.size() - 1;
-    std::size_t at = key.hash() >> 16 & mask;
+    std::size_t at = key.hash() >> 32 & mask;
     while (attributeSlots_[at] != 0 && AttributeKey(attributes_[attributeSlots_[at]]) != key)
         at = (at + 1) & mask;
     return attributeSlots_[at];

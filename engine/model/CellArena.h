@@ -119,7 +119,7 @@ class CellArena {
               word1(attribute.underlineColor ? 0x4000000 | attribute.underlineColor->code() : 0) {}
 
         bool isDefault() const { return (word0 | word1) == 0; }
-        std::uint64_t hash() const { return ((word1 * 0x9E3779B97F4A7C15) ^ word0) * 0xBF58476D1CE4E5B9; }
+        std::uint64_t hash() const { return ((word1 * 0x9E3779B97F4A7C15) ^ word0) * 0xD6E8FEB86659FD93; }
         std::size_t cacheIndex() const { return hash() >> 54; }
         bool operator==(const AttributeKey&) const = default;
     };
