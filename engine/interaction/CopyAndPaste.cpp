@@ -11,7 +11,7 @@ constexpr std::string_view blanks = " \t\r\n\v\f";
 } // namespace
 
 std::optional<std::string> CopyAndPaste::selectedText() {
-    return host_.locked("getSelection()", [&](Terminal&) -> std::optional<std::string> {
+    return host_.locked([&](Terminal&) -> std::optional<std::string> {
         const SelectionService& selection = host_.selection();
         if (!selection.isActive()) return std::nullopt;
         return selection.getSelectedText();
@@ -32,7 +32,7 @@ void CopyAndPaste::paste(KittyClipboardLocation location) {
 
 void CopyAndPaste::selectAll() {
     SelectionGesture gesture(host_);
-    host_.locked("selectAll()", [&](Terminal&) {
+    host_.locked([&](Terminal&) {
         gesture.begin();
         host_.selection().selectAll();
     });

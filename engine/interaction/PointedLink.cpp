@@ -30,7 +30,7 @@ bool PointedLink::followsMotion(KeyModifiers modifiers) const {
 
 std::optional<FoundLink> PointedLink::find(const PointerPlace& place, KeyModifiers modifiers) {
     if (!followsMotion(modifiers)) return std::nullopt;
-    auto found = host_.locked("linkForClick(at:hasCommandModifier:)", [&](Terminal& terminal) {
+    auto found = host_.locked([&](Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         const bool isOnText = place.cell.col >= 0 && place.cell.col < terminal.cols() &&
                               place.cell.row >= 0 && place.cell.row < terminal.rows();

@@ -52,7 +52,7 @@ void PointerPress::press(const PointerEvent& event) {
     press_ = Press{.event = event,
                    .isOnLink = links_.pressed(event),
                    .selectsBlock = event.clickCount == 1 && event.modifiers.contains(KeyModifier::option)};
-    host_.report(host_.locked("mouseDown(with:)", [&](Terminal& terminal) { return begin(terminal); }));
+    host_.report(host_.locked([&](Terminal& terminal) { return begin(terminal); }));
     if (wasSelecting) host_.refreshPointer();
 }
 
@@ -96,7 +96,7 @@ void PointerPress::drag(const PointerEvent& event) {
     const bool wasSelecting = selecting().has_value();
     lastPlace_ = event.place;
     scrollStep_ = 0;
-    host_.report(host_.locked("mouseDragged(with:)", [&](Terminal& terminal) {
+    host_.report(host_.locked([&](Terminal& terminal) {
         std::string report = settleHeldBack(terminal, event.place);
         if (press_->isHeldBack) return report;
         if (isPrograms(terminal)) {
@@ -161,7 +161,7 @@ std::int64_t PointerPress::scrollStep(const Terminal& terminal, const PointerEve
 void PointerPress::scrollOn() {
     if (!press_ || scrollStep_ == 0) return;
     host_.scrollBy(scrollStep_);
-    host_.locked("scrollingTimerElapsed()", [&](Terminal& terminal) {
+    host_.locked([&](Terminal& terminal) {
         if (host_.selection().isActive()) host_.selection().dragExtend(ringCell(terminal, lastPlace_));
     });
 }
@@ -176,7 +176,7 @@ void PointerPress::stopScrolling() {
 void PointerPress::release(const PointerEvent& event) {
     if (!press_) return;
     stopScrolling();
-    host_.report(host_.locked("mouseUp(with:)", [&](Terminal& terminal) {
+    host_.report(host_.locked([&](Terminal& terminal) {
         std::string report = settleHeldBack(terminal, event.place);
         const bool isUsers = !press_->isHeldBack && !isPrograms(terminal);
         if (isUsers && !press_->isDrag && !press_->wasDeep && isDragTo(terminal, event.place))
@@ -201,7 +201,7 @@ bool PointerPress::endsOnLink(const PointerEvent& event) {
 
 bool PointerPress::reportRelease(const PointerEvent& event) {
     bool isReported = false;
-    host_.report(host_.locked("mouseUp(with:)", [&](Terminal& terminal) {
+    host_.report(host_.locked([&](Terminal& terminal) {
         std::string report;
         if (press_->isHeldBack && isPrograms(terminal)) report = reports_.pressBytes(terminal, press_->event);
         isReported = isPrograms(terminal) && sendButtonRelease(terminal.mouse.mode);
@@ -214,7 +214,7 @@ bool PointerPress::reportRelease(const PointerEvent& event) {
 bool PointerPress::moveShellCursor(const PointerEvent& event) {
     if (press_->wasDeep) return false;
     const SemanticPromptClickModifiers modifiers = promptModifiers(event.modifiers);
-    const std::string keys = host_.locked("routeSemanticPromptClick(at:modifiers:)", [&](Terminal& terminal) {
+    const std::string keys = host_.locked([&](Terminal& terminal) {
         const SemanticPromptPointerSnapshot click{.selectionWasActive = press_->selectionWasActive,
                                                   .didDrag = press_->isDrag,
                                                   .clickCount = press_->event.clickCount,
@@ -232,7 +232,7 @@ void PointerPress::end() {
     const bool wasSelecting = selecting().has_value();
     const bool wasUsers = press_->isUsers();
     press_.reset();
-    host_.locked("mouseUp(with:)", [](Terminal& terminal) { terminal.mouse.primaryPressLocation.reset(); });
+    host_.locked([](Terminal& terminal) { terminal.mouse.primaryPressLocation.reset(); });
     if (wasSelecting) host_.refreshPointer();
     if (wasUsers) gesture_.end();
 }
@@ -246,7 +246,7 @@ void PointerPress::cancel() {
 }
 
 void PointerPress::changePressure(std::int64_t stage, float pressure) {
-    const bool isDeep = host_.locked("pressureChange(with:)", [&](Terminal& terminal) {
+    const bool isDeep = host_.locked([&](Terminal& terminal) {
         const std::optional<Position> cell = terminal.updatePressure(stage, pressure);
         if (cell) host_.selection().selectWordOrExpression(*cell);
         return cell.has_value();

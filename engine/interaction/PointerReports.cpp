@@ -46,19 +46,18 @@ bool PointerReports::drag(const PointerEvent& event) {
 }
 
 bool PointerReports::reportIf(bool (*isWanted)(MouseMode), const PointerEvent& event, Encoding encode) {
-    const auto report = host_.locked(
-        "shouldReportMouseEvent(with:when:)", [&](Terminal& terminal) -> std::optional<std::string> {
-            const bool isPrograms = programs_.contains(event.button) || mayReport(terminal, event.modifiers);
-            if (!isPrograms || !isWanted(terminal.mouse.mode)) return std::nullopt;
-            return (this->*encode)(terminal, event);
-        });
+    const auto report = host_.locked([&](Terminal& terminal) -> std::optional<std::string> {
+        const bool isPrograms = programs_.contains(event.button) || mayReport(terminal, event.modifiers);
+        if (!isPrograms || !isWanted(terminal.mouse.mode)) return std::nullopt;
+        return (this->*encode)(terminal, event);
+    });
     if (report) host_.report(*report);
     return report.has_value();
 }
 
 /// Whoever asks for every motion gets it, also while the buttons are the user's.
 void PointerReports::motion(const PointerEvent& event) {
-    host_.report(host_.locked("mouseMoved(with:)", [&](Terminal& terminal) {
+    host_.report(host_.locked([&](Terminal& terminal) {
         return sendMotionEvent(terminal.mouse.mode) ? motionBytes(terminal, event) : std::string();
     }));
 }

@@ -57,9 +57,8 @@ std::int64_t WheelBudget::take(std::int64_t wanted, platform::Duration now) {
 
 void PointerWheel::turn(const WheelEvent& event, platform::Duration now) {
     if (event.angle == 0) return;
-    const WheelRoute to = host_.locked("scrollWheel(with:)", [&](const Terminal& terminal) {
-        return route(terminal, event.pointer.modifiers);
-    });
+    const WheelRoute to =
+        host_.locked([&](const Terminal& terminal) { return route(terminal, event.pointer.modifiers); });
     if (to == WheelRoute::none) return distance_.reset();
     const std::int64_t lines = countLines(event, to);
     log(event, lines, distance_.remainder(), to);
@@ -106,14 +105,13 @@ void PointerWheel::sendKeys(std::int64_t count, Direction direction) {
     const bool isUp = direction == Direction::up;
     for (; count > 0; --count) {
         const bool isApplication =
-            host_.locked(isUp ? "sendKeyUp()" : "sendKeyDown()",
-                         [](const Terminal& terminal) { return terminal.modes.applicationCursor; });
+            host_.locked([](const Terminal& terminal) { return terminal.modes.applicationCursor; });
         host_.type(isApplication ? (isUp ? moveUpApp : moveDownApp) : (isUp ? moveUpNormal : moveDownNormal));
     }
 }
 
 void PointerWheel::sendReports(const PointerEvent& event, std::int64_t count, Direction direction) {
-    host_.report(host_.locked("scrollWheel(with:)", [&](const Terminal& terminal) {
+    host_.report(host_.locked([&](const Terminal& terminal) {
         std::string reports;
         for (; count > 0; --count) reports += reports_.wheelBytes(terminal, event, direction);
         return reports;

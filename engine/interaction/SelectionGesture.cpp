@@ -9,7 +9,7 @@ void SelectionGesture::begin() {
 }
 
 void SelectionGesture::end() {
-    const bool hasSelected = host_.locked("endUserSelectionGesture()", [&](Terminal&) {
+    const bool hasSelected = host_.locked([&](Terminal&) {
         const SelectionService& selection = host_.selection();
         const bool hasChanged = selection.revision() != revision_;
         revision_ = selection.revision();

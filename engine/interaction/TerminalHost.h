@@ -5,6 +5,7 @@
 
 #include <concepts>
 #include <mutex>
+#include <source_location>
 #include <string_view>
 
 namespace cobaltine {
@@ -21,8 +22,8 @@ class TerminalHost {
 
     /// Runs a short piece of work on the terminal, with its lock. Never inside another one.
     template <std::invocable<Terminal&> Body>
-    decltype(auto) locked(std::string_view callSite, Body&& body) {
-        if (TerminalProfiling::isRecording()) TerminalProfiling::lockCallers().record(callSite);
+    decltype(auto) locked(Body&& body, std::source_location caller = std::source_location::current()) {
+        if (TerminalProfiling::isRecording()) TerminalProfiling::lockCallers().record(caller.function_name());
         const std::lock_guard guard(terminal().terminalLock);
         return body(terminal());
     }

@@ -7,7 +7,7 @@
 namespace cobaltine {
 
 bool TerminalSearch::find(const SearchPattern& pattern, const Step& step) {
-    const auto found = host_.locked("find(_:options:scrollToResult:next:highlights:)", [&](Terminal&) {
+    const auto found = host_.locked([&](Terminal&) {
         if (step.mayStay) host_.search().beginAnew();
         return findAndSelect(host_.search(), host_.selection(), pattern, step.direction, step.highlights);
     });
@@ -19,7 +19,7 @@ bool TerminalSearch::find(const SearchPattern& pattern, const Step& step) {
 /// The match comes into the middle of the screen, unless it is seen already.
 void TerminalSearch::reveal(const SearchResult& match) {
     const std::int64_t row = match.row;
-    const auto target = host_.locked("scrollToReveal(row:)", [&](const Terminal& terminal) {
+    const auto target = host_.locked([&](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         const bool isInView = row >= buffer.yDisp() && row < buffer.yDisp() + buffer.rows();
         const bool isSeen =
@@ -32,7 +32,7 @@ void TerminalSearch::reveal(const SearchResult& match) {
 }
 
 TerminalSearch::Count TerminalSearch::count(const SearchPattern& pattern, std::int64_t limit) {
-    return host_.locked("searchMatchCount(_:options:limit:)", [&](Terminal&) {
+    return host_.locked([&](Terminal&) {
         SearchService& search = host_.search();
         std::optional<Position> current;
         if (const auto& last = search.lastResult())
@@ -45,11 +45,11 @@ TerminalSearch::Count TerminalSearch::count(const SearchPattern& pattern, std::i
 }
 
 std::int64_t TerminalSearch::generation() {
-    return host_.locked("searchGeneration()", [&](Terminal&) { return host_.search().generation(); });
+    return host_.locked([&](Terminal&) { return host_.search().generation(); });
 }
 
 void TerminalSearch::clear(SearchService::Highlights highlights) {
-    host_.locked("clearSearch(keepingHostHighlights:)", [&](Terminal&) {
+    host_.locked([&](Terminal&) {
         host_.search().reset(highlights);
         host_.selection().selectNone();
     });
@@ -57,7 +57,7 @@ void TerminalSearch::clear(SearchService::Highlights highlights) {
 }
 
 void TerminalSearch::clearHighlights(std::optional<SearchHighlightOwner> owner) {
-    host_.locked("clearSearchHighlights(owner:)", [&](Terminal&) {
+    host_.locked([&](Terminal&) {
         auto& patterns = host_.search().highlightPatterns;
         owner ? void(patterns.erase(*owner)) : patterns.clear();
     });
@@ -65,7 +65,7 @@ void TerminalSearch::clearHighlights(std::optional<SearchHighlightOwner> owner) 
 }
 
 std::string TerminalSearch::selectedText() {
-    return host_.locked("getSelection()", [&](Terminal&) {
+    return host_.locked([&](Terminal&) {
         const SelectionService& selection = host_.selection();
         return selection.isActive() ? selection.getSelectedText() : std::string();
     });

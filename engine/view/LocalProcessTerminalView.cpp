@@ -46,7 +46,7 @@ LocalProcessTerminalView::LocalProcessTerminalView(Options options, QWidget* par
       process_(std::make_shared<LocalProcess>(adapter_, viewCallQueue(), LocalProcess::Delivery::direct)) {
     parts().ownerRegistersInput = true;
     parts().links.resolvesAgainstShellDirectory = true;
-    parts().locked("setProgram", [&](Terminal&) {
+    parts().locked([&](Terminal&) {
         parts().delegate.setProgram([process = std::weak_ptr(process_)](Bytes data) {
             if (const auto running = process.lock()) running->send(data);
         });
@@ -131,7 +131,7 @@ void LocalProcessTerminalView::showEvent(QShowEvent* event) {
 // ---- The end of a program
 
 void LocalProcessTerminalView::processTerminated(std::optional<int> exitCode) {
-    parts().locked("processTerminated", [&](Terminal& terminal) {
+    parts().locked([&](Terminal& terminal) {
         ++parts().delegate.programNumber;
         programStatusProcessExited(terminal);
         parts().search->invalidate(); // the other screen may come back

@@ -89,7 +89,7 @@ std::optional<QString> TerminalDebugView::copyRing() {
     hasCopy_ = true;
     const int lineHeight = std::max(fontMetrics().height(), 1);
     const std::int64_t room = (height() - statusTop - statusHeight) / lineHeight;
-    return view_->parts().locked("copyDebugSnapshot()", [&](const Terminal& terminal) {
+    return view_->parts().locked([&](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         rows_.clear();
         for (std::int64_t i = 0; i < std::min(room, buffer.lines().maxLength()); ++i)

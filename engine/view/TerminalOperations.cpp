@@ -19,7 +19,7 @@ void TerminalOperations::resize(std::int64_t cols, std::int64_t rows) {
     constexpr std::int64_t most = 10'000; // a host may pass on anything
     cols = std::clamp(cols, Terminal::minimumCols, most);
     rows = std::clamp(rows, Terminal::minimumRows, most);
-    parts_.locked("resize(cols:rows:)", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         terminal.resize({.cols = cols, .rows = rows}, parts_.size.geometry().cellPixels);
         cobaltine::softReset(terminal);
         parts_.search->invalidate();
@@ -28,7 +28,7 @@ void TerminalOperations::resize(std::int64_t cols, std::int64_t rows) {
 }
 
 void TerminalOperations::changeScrollback(std::optional<std::int64_t> lines) {
-    parts_.locked("changeScrollback(_:)", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         parts_.search->invalidate();
         terminal.changeScrollback(lines);
     });
@@ -36,7 +36,7 @@ void TerminalOperations::changeScrollback(std::optional<std::int64_t> lines) {
 }
 
 void TerminalOperations::clearScrollback() {
-    parts_.locked("clearScrollback()", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         parts_.search->invalidate();
         terminal.clearScrollback();
     });
@@ -59,7 +59,7 @@ void TerminalOperations::resetToInitialState() {
 
 void TerminalOperations::sendKey(CursorKey key) {
     constexpr std::string_view letters = "ABCDHF";
-    const auto [isApplication, maySwap] = parts_.locked("sendKey", [](const Terminal& terminal) {
+    const auto [isApplication, maySwap] = parts_.locked([](const Terminal& terminal) {
         return std::pair(terminal.modes.applicationCursor, terminal.bidiArrowKeySwap);
     });
     const bool isSideways = key == CursorKey::left || key == CursorKey::right;
@@ -77,7 +77,7 @@ void TerminalOperations::sendMouseEvent(const MouseEvent& event) {
     if (!isButton || !isPlace(point.cell.col) || !isPlace(point.cell.row) || !isPlace(point.pixel.col) ||
         !isPlace(point.pixel.row))
         return;
-    const std::string report = parts_.locked("sendMouseEvent", [&](const Terminal& terminal) {
+    const std::string report = parts_.locked([&](const Terminal& terminal) {
         constexpr int motion = 32;
         const int flags = encodeButton(terminal, event.button, event.release, event.modifiers);
         return mousePacketBytes(terminal, event.motion && !event.release ? flags | motion : flags, point);
@@ -90,13 +90,12 @@ void TerminalOperations::sendMouseEvent(const MouseEvent& event) {
 // ---- Settings
 
 void TerminalOperations::installColors(std::span<const Color> colors) {
-    parts_.locked("installColors(_:)", [&](Terminal& terminal) { terminal.installPalette(colors); });
+    parts_.locked([&](Terminal& terminal) { terminal.installPalette(colors); });
     parts_.frames.request();
 }
 
 Ansi256PaletteStrategy TerminalOperations::ansi256PaletteStrategy() const {
-    return parts_.locked("ansi256PaletteStrategy",
-                         [](const Terminal& terminal) { return terminal.options().ansi256PaletteStrategy; });
+    return parts_.locked([](const Terminal& terminal) { return terminal.options().ansi256PaletteStrategy; });
 }
 void TerminalOperations::setAnsi256PaletteStrategy(Ansi256PaletteStrategy strategy) {
     parts_.renderOwner->setAnsi256PaletteStrategy(strategy);
@@ -111,25 +110,24 @@ void TerminalOperations::notifyColorScheme() {
 }
 
 void TerminalOperations::setCursorStyle(CursorStyle style) {
-    parts_.locked("setCursorStyle(_:)", [&](Terminal& terminal) { terminal.setCursorStyle(style); });
+    parts_.locked([&](Terminal& terminal) { terminal.setCursorStyle(style); });
     parts_.frames.request();
 }
 
 bool TerminalOperations::enableOsc8Hyperlinks() const {
-    return parts_.locked("enableOsc8Hyperlinks",
-                         [](const Terminal& terminal) { return terminal.options().enableOsc8Hyperlinks; });
+    return parts_.locked([](const Terminal& terminal) { return terminal.options().enableOsc8Hyperlinks; });
 }
 void TerminalOperations::setEnableOsc8Hyperlinks(bool on) {
     if (on == enableOsc8Hyperlinks()) return;
-    parts_.locked("enableOsc8Hyperlinks", [&](Terminal& terminal) { terminal.setEnableOsc8Hyperlinks(on); });
+    parts_.locked([&](Terminal& terminal) { terminal.setEnableOsc8Hyperlinks(on); });
     parts_.frames.request();
     parts_.pointer.refreshPointer();
 }
 
 /// Changes one of the options that the terminal reads anew each time.
 template <typename Change>
-static void changeOptions(const TerminalView::Parts& parts, std::string_view callSite, Change change) {
-    parts.locked(callSite, [&](Terminal& terminal) {
+static void changeOptions(const TerminalView::Parts& parts, Change change) {
+    parts.locked([&](Terminal& terminal) {
         TerminalOptions options = terminal.options();
         change(options);
         terminal.setOptions(std::move(options));
@@ -137,19 +135,16 @@ static void changeOptions(const TerminalView::Parts& parts, std::string_view cal
 }
 
 bool TerminalOperations::enableRectangularAreaChecksum() const {
-    return parts_.locked("enableRectangularAreaChecksum", [](const Terminal& terminal) {
-        return terminal.options().enableRectangularAreaChecksum;
-    });
+    return parts_.locked(
+        [](const Terminal& terminal) { return terminal.options().enableRectangularAreaChecksum; });
 }
 void TerminalOperations::setEnableRectangularAreaChecksum(bool on) {
-    changeOptions(parts_, "enableRectangularAreaChecksum",
-                  [&](TerminalOptions& options) { options.enableRectangularAreaChecksum = on; });
+    changeOptions(parts_, [&](TerminalOptions& options) { options.enableRectangularAreaChecksum = on; });
 }
 
 std::int64_t TerminalOperations::maximumBidiParagraphRows() const {
-    return parts_.locked("maximumBidiParagraphRows", [](const Terminal& terminal) {
-        return terminal.options().maximumBidiParagraphRows;
-    });
+    return parts_.locked(
+        [](const Terminal& terminal) { return terminal.options().maximumBidiParagraphRows; });
 }
 void TerminalOperations::setMaximumBidiParagraphRows(std::int64_t rows) {
     parts_.renderOwner->setMaximumBidiParagraphRows(rows);
@@ -157,24 +152,20 @@ void TerminalOperations::setMaximumBidiParagraphRows(std::int64_t rows) {
 }
 
 SemanticPromptClickBehavior TerminalOperations::semanticPromptClickBehavior() const {
-    return parts_.locked("semanticPromptClickBehavior",
-                         [](const Terminal& terminal) { return terminal.semanticPromptClickBehavior; });
+    return parts_.locked([](const Terminal& terminal) { return terminal.semanticPromptClickBehavior; });
 }
 void TerminalOperations::setSemanticPromptClickBehavior(const SemanticPromptClickBehavior& behavior) {
-    parts_.locked("semanticPromptClickBehavior",
-                  [&](Terminal& terminal) { terminal.semanticPromptClickBehavior = behavior; });
+    parts_.locked([&](Terminal& terminal) { terminal.semanticPromptClickBehavior = behavior; });
 }
 
 void TerminalOperations::resetMousePointerShapes() {
-    parts_.locked("resetMousePointerShapes()",
-                  [](Terminal& terminal) { cobaltine::resetMousePointerShapes(terminal); });
+    parts_.locked([](Terminal& terminal) { cobaltine::resetMousePointerShapes(terminal); });
 }
 
 // ---- Questions
 
 KittyKeyboardFlags TerminalOperations::keyboardEnhancementFlags() const {
-    return parts_.locked("keyboardEnhancementFlags",
-                         [](const Terminal& terminal) { return terminal.keyboardEnhancementFlags(); });
+    return parts_.locked([](const Terminal& terminal) { return terminal.keyboardEnhancementFlags(); });
 }
 TerminalInputStateSnapshot TerminalOperations::terminalInputStateSnapshot() const {
     return inputStateSnapshot(*parts_.terminal);
@@ -184,9 +175,8 @@ TerminalContentSnapshot TerminalOperations::terminalContentSnapshot(const Termin
     return contentSnapshot(*parts_.terminal, region, buffer);
 }
 std::string TerminalOperations::getBufferAsData(BufferKind kind, std::string_view encoding) const {
-    return parts_.locked("getBufferAsData", [&](Terminal& terminal) {
-        return cobaltine::getBufferAsData(terminal, kind, encoding);
-    });
+    return parts_.locked(
+        [&](Terminal& terminal) { return cobaltine::getBufferAsData(terminal, kind, encoding); });
 }
 std::unique_ptr<TerminalOscObservation>
 TerminalOperations::observeOscEvents(std::optional<std::set<std::int64_t>> codes,
@@ -200,12 +190,10 @@ std::vector<TerminalProgramStatus> TerminalOperations::programStatusRecords() co
     return parts_.delegate.programStatus.withLock([](const auto& records) { return records; });
 }
 void TerminalOperations::clearProgramStatus(std::string_view id) {
-    parts_.locked("clearProgramStatus(id:)",
-                  [&](Terminal& terminal) { cobaltine::clearProgramStatus(terminal, id); });
+    parts_.locked([&](Terminal& terminal) { cobaltine::clearProgramStatus(terminal, id); });
 }
 void TerminalOperations::programStatusProcessExited() {
-    parts_.locked("programStatusProcessExited()",
-                  [](Terminal& terminal) { cobaltine::programStatusProcessExited(terminal); });
+    parts_.locked([](Terminal& terminal) { cobaltine::programStatusProcessExited(terminal); });
 }
 
 // ---- Prompts
@@ -224,11 +212,10 @@ static std::optional<RowRange> outputRows(Terminal& terminal, std::optional<std:
 
 std::optional<RowRange>
 TerminalOperations::semanticCommandOutputRows(std::optional<std::int64_t> promptRow) const {
-    return parts_.locked("semanticCommandOutputRows(forPromptAt:)",
-                         [&](Terminal& terminal) { return outputRows(terminal, promptRow); });
+    return parts_.locked([&](Terminal& terminal) { return outputRows(terminal, promptRow); });
 }
 bool TerminalOperations::selectSemanticCommandOutput(std::optional<std::int64_t> promptRow) {
-    return parts_.locked("selectSemanticCommandOutput(forPromptAt:)", [&](Terminal& terminal) {
+    return parts_.locked([&](Terminal& terminal) {
         const std::optional<RowRange> rows = outputRows(terminal, promptRow);
         if (rows) parts_.selection->selectRows(rows->first, rows->last);
         return rows.has_value();
@@ -238,16 +225,15 @@ bool TerminalOperations::selectSemanticCommandOutput(std::optional<std::int64_t>
 // ---- The selection
 
 bool TerminalOperations::selectionActive() const {
-    return parts_.locked("selectionActive", [&](Terminal&) { return parts_.selection->isActive(); });
+    return parts_.locked([&](Terminal&) { return parts_.selection->isActive(); });
 }
 void TerminalOperations::selectNone() {
-    parts_.locked("selectNone()", [&](Terminal&) {
+    parts_.locked([&](Terminal&) {
         if (parts_.selection->isActive()) parts_.selection->selectNone();
     });
 }
 void TerminalOperations::setSelectionRange(Position start, Position end) {
-    parts_.locked("setSelectionRange(start:end:)",
-                  [&](Terminal&) { parts_.selection->setSelection(start, end); });
+    parts_.locked([&](Terminal&) { parts_.selection->setSelection(start, end); });
 }
 
 } // namespace cobaltine

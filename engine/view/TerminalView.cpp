@@ -97,7 +97,7 @@ bool TerminalView::isEnabled(EditCommand command) const {
         if (parts_->find.commands.focusedField()) return true;
         [[fallthrough]];
     case EditCommand::useSelectionForFind:
-        return parts_->locked("selectionActive", [&](Terminal&) { return parts_->selection->isActive(); });
+        return parts_->locked([&](Terminal&) { return parts_->selection->isActive(); });
     case EditCommand::paste:
     case EditCommand::selectAll:
     case EditCommand::find:
@@ -164,7 +164,7 @@ void TerminalView::setTerminalFont(const platform::Font& font) {
     parts_->font.primary = font;
     parts_->resolveFonts();
     parts_->size.update();
-    parts_->locked("selectNone()", [&](Terminal&) { parts_->selection->selectNone(); });
+    parts_->locked([&](Terminal&) { parts_->selection->selectNone(); });
 }
 const std::vector<platform::Font>& TerminalView::fallbackFonts() const {
     return parts_->font.fallback;
@@ -173,7 +173,7 @@ const std::vector<platform::Font>& TerminalView::fallbackFonts() const {
 void TerminalView::setFallbackFonts(std::vector<platform::Font> fonts) {
     parts_->font.fallback = std::move(fonts);
     parts_->resolveFonts();
-    parts_->locked("applyFallbackFontsChange()", [](Terminal& terminal) { terminal.updateFullScreen(); });
+    parts_->locked([](Terminal& terminal) { terminal.updateFullScreen(); });
     parts_->frames.request();
 }
 double TerminalView::lineSpacing() const {

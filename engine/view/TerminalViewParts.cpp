@@ -48,7 +48,7 @@ TerminalView::Parts::~Parts() {
 }
 
 void TerminalView::Parts::disconnect() {
-    locked("disconnect", [](Terminal& left) { left.setDelegate(nullptr); });
+    locked([](Terminal& left) { left.setDelegate(nullptr); });
     token->view = nullptr;
 }
 
@@ -70,7 +70,7 @@ void TerminalView::Parts::makeTerminal(TerminalOptions options) {
         updates->store(active, generation);
     };
     terminal = std::make_shared<ViewTerminal>(scrollHandler, watchdogHandler, &delegate, std::move(options));
-    locked("configureTerminal", [&](Terminal& made) {
+    locked([&](Terminal& made) {
         selection = std::make_shared<SelectionService>(made);
         search = std::make_shared<SearchService>(made);
         made.updatePixelGeometry(size.geometry().cellPixels);

@@ -35,6 +35,7 @@
 #include <concepts>
 #include <memory>
 #include <mutex>
+#include <source_location>
 #include <string_view>
 
 namespace cobaltine {
@@ -105,9 +106,9 @@ struct TerminalView::Parts {
 
     /// Runs a short piece of work on the terminal, with its lock. Never inside another one.
     template <std::invocable<Terminal&> Body>
-    decltype(auto) locked(std::string_view callSite, Body&& body) const {
+    decltype(auto) locked(Body&& body, std::source_location caller = std::source_location::current()) const {
         if (TerminalProfiling::isRecording() && viewCallQueue()->isCurrent())
-            TerminalProfiling::lockCallers().record(callSite);
+            TerminalProfiling::lockCallers().record(caller.function_name());
         const std::lock_guard guard(terminal->terminalLock);
         return body(*terminal);
     }

@@ -56,8 +56,7 @@ class AccessibleTerminal final : public QAccessibleWidget, public QAccessibleTex
     void setSelection(int, int start, int end) override {
         const Position from = screen().position(start);
         const Position to = screen().position(end);
-        view().parts().locked("setSelectionRange(start:end:)",
-                              [&](Terminal&) { view().selection().selectExactly(from, to); });
+        view().parts().locked([&](Terminal&) { view().selection().selectExactly(from, to); });
     }
     void addSelection(int start, int end) override { setSelection(0, start, end); }
     void removeSelection(int) override { view().operations().selectNone(); }

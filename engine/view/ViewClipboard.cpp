@@ -26,7 +26,7 @@ void ViewClipboard::answered(const Request& request, bool isAllowed) {
 void ViewClipboard::send(const Request& request) {
     const auto content = parts_.owner ? parts_.owner->clipboardRead(parts_.view) : std::nullopt;
     if (!content) return;
-    parts_.locked("clipboardRead(source:)", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         if (request.program == parts_.delegate.programNumber)
             completeClipboardRead(terminal, request.selection, *content);
     });

@@ -27,7 +27,7 @@ platform::Color ViewColors::foreground() const {
 }
 
 void ViewColors::setForeground(const platform::Color& color) {
-    parts_.locked("nativeForegroundColor", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         terminal.colors.foregroundOverride.reset();
         terminal.setForegroundColor(Color::fromPlatform(color));
     });
@@ -44,7 +44,7 @@ void ViewColors::setBackground(const platform::Color& color) {
     opacity_ = checkedOpacity(color.alpha);
     const Color ground = Color::fromPlatform(color);
     const auto scheme = isLight(ground) ? TerminalColorScheme::light : TerminalColorScheme::dark;
-    parts_.locked("nativeBackgroundColor", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         terminal.colors.backgroundOverride.reset();
         terminal.setBackgroundColor(ground);
         updateColorScheme(terminal, scheme, terminal.colors.scheme != scheme);
@@ -63,7 +63,7 @@ platform::Color ViewColors::caret() const {
 
 void ViewColors::setCaret(const platform::Color& color) {
     caret_ = color;
-    parts_.locked("caretColor", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         terminal.colors.hostCursor = Color::fromPlatform(color);
         terminal.setCursorColor({});
     });

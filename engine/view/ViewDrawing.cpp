@@ -40,7 +40,7 @@ bool TerminalView::fontSmoothing() const {
 }
 void TerminalView::setFontSmoothing(bool on) {
     if (std::exchange(parts_->frames.look.fontSmoothing, on) == on) return;
-    parts_->locked("fontSmoothing", [](Terminal& terminal) { terminal.updateFullScreen(); });
+    parts_->locked([](Terminal& terminal) { terminal.updateFullScreen(); });
     requestRedraw();
 }
 
@@ -53,8 +53,7 @@ void TerminalView::setOnFramePresented(std::function<void()> handler) {
 }
 
 std::optional<platform::Rect> TerminalView::liveCaretRect() const {
-    auto place =
-        parts_->locked("liveCaretRect()", [](const Terminal& terminal) { return CaretPlace::of(terminal); });
+    auto place = parts_->locked([](const Terminal& terminal) { return CaretPlace::of(terminal); });
     if (!place) return std::nullopt;
     if (place->isInView)
         place->column =

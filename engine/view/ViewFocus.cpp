@@ -20,7 +20,7 @@ void ViewFocus::lost(Qt::FocusReason reason) {
 void ViewFocus::update() {
     if (!parts_.isActive()) return;
     if (!hasFocus_) parts_.keyboard.router.focusLost();
-    parts_.locked("updateTerminalFocus()", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         if (terminal.reportedFocus != hasFocus_) terminal.setTerminalFocus(hasFocus_);
     });
     parts_.frames.caret.setFocus(hasFocus_);

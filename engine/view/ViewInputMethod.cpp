@@ -77,7 +77,7 @@ std::vector<Piece> piecesOf(const QInputMethodEvent& event) {
 void ViewInputMethod::event(const QInputMethodEvent& event) {
     ComposedText text{.pieces = piecesOf(event)};
     if (!event.commitString().isEmpty() || !text.isEmpty())
-        parts_.locked("inputMethodEvent", [&](const Terminal& terminal) {
+        parts_.locked([&](const Terminal& terminal) {
             parts_.selection->setActive(false); // typing hides the selection
             text.regionalIndicatorWidth = terminal.options().regionalIndicatorWidth;
         });

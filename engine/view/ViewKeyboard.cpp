@@ -46,8 +46,7 @@ bool ViewKeyboard::scrollsPage(const QKeyEvent& event) const {
     const bool isUp = event.key() == Qt::Key_PageUp;
     const Qt::KeyboardModifiers held = event.modifiers() & ~Qt::KeypadModifier;
     if ((!isUp && event.key() != Qt::Key_PageDown) || held != Qt::ShiftModifier) return false;
-    if (parts_.locked("scrollsPage",
-                      [](const Terminal& terminal) { return terminal.isCurrentBufferAlternate(); }))
+    if (parts_.locked([](const Terminal& terminal) { return terminal.isCurrentBufferAlternate(); }))
         return false;
     isUp ? parts_.view.pageUp() : parts_.view.pageDown();
     return true;
@@ -60,7 +59,7 @@ void ViewKeyboard::releaseAll() {
 }
 
 auto ViewKeyboard::readFacts(bool isPress) const -> Facts {
-    return parts_.locked("keyboardModes", [&](Terminal& terminal) {
+    return parts_.locked([&](Terminal& terminal) {
         if (isPress) parts_.selection->setActive(false); // typing hides the selection
         return Facts{.modes = cobaltine::keyboardModes(hostInputModes(terminal)),
                      .mayAskForSwappedArrows = terminal.bidiArrowKeySwap};

@@ -60,8 +60,7 @@ void ViewKittyClipboard::refreshCapabilities() {
     const auto now =
         parts_.owner ? parts_.owner->kittyClipboardCapabilities(parts_.view) : KittyClipboardCapabilities();
     parts_.delegate.clipboardCapabilities.withLock([&](auto& known) { known = now; });
-    parts_.locked("refreshKittyClipboardCapabilities()",
-                  [](Terminal& terminal) { terminal.clipboard->refreshCapabilities(); });
+    parts_.locked([](Terminal& terminal) { terminal.clipboard->refreshCapabilities(); });
 }
 
 // ---- What programs want
@@ -133,9 +132,8 @@ void ViewKittyClipboard::ask(const KittyClipboardPermissionRequest& request,
 
 bool ViewKittyClipboard::sendPasteEvent(Location location) {
     refreshCapabilities();
-    const bool isPossible = parts_.locked("kittyPasteEventPossible(location:)", [&](Terminal& terminal) {
-        return terminal.clipboard->pasteEventPossible(location);
-    });
+    const bool isPossible =
+        parts_.locked([&](Terminal& terminal) { return terminal.clipboard->pasteEventPossible(location); });
     if (!isPossible) return false;
     std::optional<std::vector<std::string>> types;
     std::optional<ClipboardFormats> formats;
@@ -185,7 +183,7 @@ void ViewKittyClipboard::pasteText(std::string_view text) {
 TerminalPasteResult ViewKittyClipboard::paste(TerminalPasteRequest request) {
     request.isNotedByHost = true;
     auto result = TerminalPasteResult::failed;
-    const std::vector<std::uint8_t> bytes = parts_.locked("pasteText(_:)", [&](Terminal& terminal) {
+    const std::vector<std::uint8_t> bytes = parts_.locked([&](Terminal& terminal) {
         return parts_.delegate.collecting([&] {
             result = terminal.paste(request, false);
             if (result == TerminalPasteResult::rejected) result = terminal.paste(request, true);

@@ -43,7 +43,7 @@ ViewLinks::Context ViewLinks::context() const {
                        .directory = terminal.hostCurrentDirectory};
     };
     if (parts_.terminal->terminalLock.isHeldByCurrentThread()) return read(*parts_.terminal);
-    return parts_.locked("linkTarget(_:isExplicit:)", read);
+    return parts_.locked(read);
 }
 
 UnjudgedLink ViewLinks::unjudged(const std::string& link, bool isExplicit) const {
@@ -95,13 +95,13 @@ bool ViewLinks::showsHand(const FoundLink& link) {
 void ViewLinks::setKeyHeld(bool isHeld) {
     if (std::exchange(parts_.frames.look.commandActive, isHeld) == isHeld) return;
     if (pointed.mode != LinkHighlightMode::alwaysWithModifier) return;
-    parts_.locked("flagsChanged(with:)", [](Terminal& terminal) { terminal.updateFullScreen(); });
+    parts_.locked([](Terminal& terminal) { terminal.updateFullScreen(); });
     parts_.frames.request();
 }
 
 void ViewLinks::setMode(LinkHighlightMode mode) {
     pointed.mode = parts_.frames.look.linkHighlightMode = mode;
-    parts_.locked("linkHighlightMode", [](Terminal& terminal) { terminal.updateFullScreen(); });
+    parts_.locked([](Terminal& terminal) { terminal.updateFullScreen(); });
     parts_.frames.request();
     parts_.pointer.refreshPointer();
 }
@@ -110,7 +110,7 @@ void ViewLinks::highlight(const std::vector<LinkMatch::RowRange>* rows) {
     auto& shown = parts_.frames.look.linkHighlightRange;
     if (rows ? shown == *rows : !shown) return;
     const auto old = std::exchange(shown, rows ? std::optional(*rows) : std::nullopt);
-    parts_.locked("invalidateLinkHighlightRow(_:)", [&](Terminal& terminal) {
+    parts_.locked([&](Terminal& terminal) {
         const auto markDirty = [&](const std::vector<LinkMatch::RowRange>& ranges) {
             for (const LinkMatch::RowRange& range : ranges) {
                 const std::int64_t row = range.row - terminal.buffer().yDisp();

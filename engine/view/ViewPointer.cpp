@@ -247,7 +247,7 @@ bool ViewPointer::sendPasteEvent(KittyClipboardLocation location) {
 void ViewPointer::report(std::string_view bytes) {
     if (bytes.empty()) return;
     parts_.input.deliverWaiting();
-    parts_.locked("sharedMouseEvent(with:)", [&](Terminal& terminal) { terminal.sendResponse(bytes); });
+    parts_.locked([&](Terminal& terminal) { terminal.sendResponse(bytes); });
     parts_.delegate.deliverReplies(parts_.view);
 }
 

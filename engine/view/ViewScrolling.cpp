@@ -17,7 +17,7 @@ std::int64_t lastTopRow(const Buffer& buffer) {
 } // namespace
 
 double TerminalView::scrollPosition() const {
-    return parts_->locked("scrollPosition", [](const Terminal& terminal) {
+    return parts_->locked([](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         if (terminal.isCurrentBufferAlternate() || buffer.yDisp() <= 0) return 0.0;
         const std::int64_t last = lastTopRow(buffer);
@@ -26,7 +26,7 @@ double TerminalView::scrollPosition() const {
 }
 
 double TerminalView::scrollThumbsize() const {
-    return parts_->locked("scrollThumbsize", [](const Terminal& terminal) {
+    return parts_->locked([](const Terminal& terminal) {
         constexpr double smallest = 0.01;
         if (terminal.isCurrentBufferAlternate()) return 0.0;
         const Buffer& buffer = terminal.buffer();
@@ -36,7 +36,7 @@ double TerminalView::scrollThumbsize() const {
 }
 
 bool TerminalView::canScroll() const {
-    return parts_->locked("canScroll", [](const Terminal& terminal) {
+    return parts_->locked([](const Terminal& terminal) {
         return !terminal.isCurrentBufferAlternate() && terminal.buffer().hasScrollback() &&
                lastTopRow(terminal.buffer()) > 0;
     });
@@ -45,14 +45,14 @@ bool TerminalView::canScroll() const {
 /// The position that a row gives leads back to that row.
 void TerminalView::scrollToPosition(double position) {
     const double part = position > 0 ? std::min(position, 1.0) : 0;
-    scrollTo(parts_->locked("scroll(toPosition:)", [&](const Terminal& terminal) {
+    scrollTo(parts_->locked([&](const Terminal& terminal) {
         return static_cast<std::int64_t>(
             platform::steadied(part * static_cast<double>(lastTopRow(terminal.buffer()))));
     }));
 }
 
 void TerminalView::scrollTo(std::int64_t row, Notify accessibility) {
-    const bool hasMoved = parts_->locked("scrollTo(row:notifyAccessibility:)", [&](Terminal& terminal) {
+    const bool hasMoved = parts_->locked([&](Terminal& terminal) {
         Buffer& buffer = terminal.buffer();
         const std::int64_t last = lastTopRow(buffer);
         row = std::clamp<std::int64_t>(row, 0, last);
@@ -78,40 +78,40 @@ static std::int64_t checkedLines(const Buffer& buffer, std::int64_t lines) {
 }
 
 void TerminalView::scrollUp(std::int64_t lines) {
-    scrollTo(parts_->locked("scrollUp(lines:)", [&](const Terminal& terminal) {
+    scrollTo(parts_->locked([&](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         return buffer.yDisp() - checkedLines(buffer, lines);
     }));
 }
 
 void TerminalView::scrollDown(std::int64_t lines) {
-    scrollTo(parts_->locked("scrollDown(lines:)", [&](const Terminal& terminal) {
+    scrollTo(parts_->locked([&](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         return buffer.yDisp() + checkedLines(buffer, lines);
     }));
 }
 
 /// None on the alternate screen, which has nothing to scroll.
-static std::optional<std::int64_t> pageHeight(const TerminalView::Parts& parts, std::string_view callSite) {
-    return parts.locked(callSite, [](const Terminal& terminal) {
+static std::optional<std::int64_t> pageHeight(const TerminalView::Parts& parts) {
+    return parts.locked([](const Terminal& terminal) {
         return terminal.isCurrentBufferAlternate() ? std::nullopt : std::optional(terminal.rows());
     });
 }
 
 void TerminalView::pageUp() {
-    const auto rows = pageHeight(*parts_, "pageUp()");
+    const auto rows = pageHeight(*parts_);
     rows ? scrollUp(*rows) : send(EscapeSequences::cmdPageUp);
 }
 
 void TerminalView::pageDown() {
-    const auto rows = pageHeight(*parts_, "pageDown()");
+    const auto rows = pageHeight(*parts_);
     rows ? scrollDown(*rows) : send(EscapeSequences::cmdPageDown);
 }
 
 /// Where the user types, the user looks.
 void TerminalView::ensureCaretIsVisible() {
     if (!parts_->userScrolling) return; // behind a flood the lock takes its time
-    const auto row = parts_->locked("ensureCaretIsVisible()", [](const Terminal& terminal) {
+    const auto row = parts_->locked([](const Terminal& terminal) {
         const Buffer& buffer = terminal.buffer();
         const std::int64_t caret = buffer.yBase() + buffer.y();
         const bool isVisible = caret >= buffer.yDisp() && caret < buffer.yDisp() + terminal.rows();

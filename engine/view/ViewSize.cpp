@@ -49,7 +49,7 @@ bool ViewSize::process(QSize size) {
     parts_.renderOwner->mailbox.invalidatePendingSize();
 
     enum class Change : std::uint8_t { none, pixels, grid };
-    const Change change = parts_.locked("processSizeChange(newSize:)", [&](Terminal& terminal) {
+    const Change change = parts_.locked([&](Terminal& terminal) {
         if (grid == FrameTerminalSize{terminal.cols(), terminal.rows()}) {
             const auto former = terminal.pixelGeometry;
             terminal.updatePixelGeometry(geometry_.cellPixels);
@@ -79,7 +79,7 @@ void ViewSize::measure() {
 void ViewSize::update() {
     measure();
     if (parts_.view.testAttribute(Qt::WA_Resized)) process(parts_.view.size());
-    parts_.locked("applyCellDimensionChange()", [](Terminal& terminal) { terminal.updateFullScreen(); });
+    parts_.locked([](Terminal& terminal) { terminal.updateFullScreen(); });
     parts_.frames.newSize();
 }
 

@@ -49,15 +49,15 @@ class Hand final : public PointerHost {
     }
 
     void feed(std::string_view text) {
-        locked("test", [&](Terminal& terminal) { terminal.feed(text); });
+        locked([&](Terminal& terminal) { terminal.feed(text); });
     }
     /// None while nothing is selected.
     std::string selected() {
         return locked(
-            "test", [&](Terminal&) { return selection_->isActive() ? selection_->getSelectedText() : "-"; });
+            [&](Terminal&) { return selection_->isActive() ? selection_->getSelectedText() : "-"; });
     }
     std::int64_t topRow() {
-        return locked("test", [](Terminal& terminal) { return terminal.buffer().yDisp(); });
+        return locked([](Terminal& terminal) { return terminal.buffer().yDisp(); });
     }
 
     static constexpr TerminalDelegate::CellSize cell{.width = 10, .height = 20};
@@ -93,7 +93,7 @@ class Hand final : public PointerHost {
     PointerGrid grid() const override { return {.cell = cell}; }
     void type(std::string_view keys) override { typed += keys; }
     void paste(std::string_view text) override {
-        locked("test", [&](Terminal& terminal) {
+        locked([&](Terminal& terminal) {
             Program program{typed};
             terminal.setDelegate(&program);
             terminal.paste({.text = std::string(text), .snapshot = {}}, true);
@@ -104,7 +104,7 @@ class Hand final : public PointerHost {
     void report(std::string_view bytes) override { reported += bytes; }
     void scrollBy(std::int64_t rows) override {
         scrolls.push_back(rows);
-        locked("test", [&](Terminal& terminal) {
+        locked([&](Terminal& terminal) {
             Buffer& buffer = terminal.buffer();
             buffer.setYDisp(std::clamp<std::int64_t>(buffer.yDisp() + rows, 0, buffer.yBase()));
         });

@@ -72,7 +72,7 @@ TEST(LocalProcessTerminalView, inputPassesTheFilterAndAnswersDont) {
 TEST(LocalProcessTerminalView, aPasteThatIsHeldBackSubmitsNoCommandLine) {
     Tab tab;
     const auto isSubmitted = [&] {
-        return tab.parts().locked("test", [](const Terminal& terminal) {
+        return tab.parts().locked([](const Terminal& terminal) {
             return terminal.buffer().semantics.input == SemanticInputState::submitted;
         });
     };
@@ -100,7 +100,7 @@ TEST(LocalProcessTerminalView, theNextProgramFindsNothingSwitchedOn) {
     ASSERT_TRUE(runUntil([&] { return tab.hasEnded(); }));
     EXPECT_EQ(tab.owner.heard, (std::vector<std::string>{"title kept", "end 3"}));
     EXPECT_TRUE(tab.shows("before"));
-    tab.parts().locked("test", [](Terminal& terminal) {
+    tab.parts().locked([](Terminal& terminal) {
         EXPECT_FALSE(terminal.isCurrentBufferAlternate());
         EXPECT_EQ(terminal.mouse.mode, MouseMode::off);
         EXPECT_FALSE(terminal.modes.bracketedPaste || terminal.modes.sendFocus ||

@@ -51,7 +51,7 @@ struct Screen {
     }
     template <typename Body>
     auto locked(Body body) {
-        return view.parts().locked("test", body);
+        return view.parts().locked(body);
     }
 };
 

@@ -45,7 +45,7 @@ TEST(ViewClipboard, anAnswerMayComeTooLate) {
     AskedUser user;
     user.lateAnswerTo("\033]52;c;?\a");
     ASSERT_EQ(user.questions.size(), 1);
-    user.view.parts().locked("test", [&](Terminal&) { ++user.view.parts().delegate.programNumber; });
+    user.view.parts().locked([&](Terminal&) { ++user.view.parts().delegate.programNumber; });
     user.questions[0](true);
     EXPECT_EQ(user.answerTo(""), "") << "the next program got what another one had asked for";
     EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "^]52;c;aGk=^\\");

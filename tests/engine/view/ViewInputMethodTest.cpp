@@ -36,7 +36,7 @@ struct ComposingView : ShownView {
                            view.parts().size.geometry().cell.width);
     }
     bool hasSelection() {
-        return view.parts().locked("test", [&](Terminal&) { return view.selection().isActive(); });
+        return view.parts().locked([&](Terminal&) { return view.selection().isActive(); });
     }
     std::string takeSent() { return std::exchange(sent, {}); }
 };

@@ -35,8 +35,7 @@ struct OpenView : PlainOwner {
     std::string heardAfter(std::string_view output) {
         view->feed(output);
         EXPECT_TRUE(runUntil([&] {
-            return view->parts().locked("test",
-                                        [](Terminal& terminal) { return terminal.clipboard->isIdle(); });
+            return view->parts().locked([](Terminal& terminal) { return terminal.clipboard->isIdle(); });
         }));
         return heard();
     }
@@ -48,7 +47,7 @@ struct OpenView : PlainOwner {
 
     KittyClipboardCapabilities kittyClipboardCapabilities(TerminalView& source) override {
         source.terminalDimensions(); // an owner may ask its terminal
-        source.parts().locked("test", [](Terminal&) {});
+        source.parts().locked([](Terminal&) {});
         return KittyClipboardCapabilities::fromRaw(15);
     }
     std::optional<std::vector<std::string>> kittyClipboardAvailableMimeTypes(TerminalView&,
@@ -103,7 +102,7 @@ TEST(ViewKittyClipboard, aPasteIsAnEventForWhoeverWantsIt) {
     open.view->perform(EditCommand::paste);
     EXPECT_EQ(open.heard(), "a\rb");
     open.view->parts().locked(
-        "test", [](Terminal& terminal) { terminal.clipboard->tokenGenerator = [] { return "word"; }; });
+        [](Terminal& terminal) { terminal.clipboard->tokenGenerator = [] { return "word"; }; });
     open.view->feed("\033[?5522h");
     open.answer.reset(); // the word is enough
     const std::string word = platform::base64Encoded("word");

@@ -37,10 +37,10 @@ struct Looks : testing::Test, ShownView {
     QImage picture() {
         lateAnswerTo("");
         TerminalView::Parts& parts = view.parts();
-        parts.locked("test", [](Terminal& terminal) { terminal.updateFullScreen(); });
+        parts.locked([](Terminal& terminal) { terminal.updateFullScreen(); });
         parts.frames.request();
         EXPECT_TRUE(runUntil([&] {
-            return parts.locked("test", [](Terminal& terminal) { return !terminal.getUpdateRange(); });
+            return parts.locked([](Terminal& terminal) { return !terminal.getUpdateRange(); });
         })) << "no frame came";
         return view.grab().toImage();
     }
@@ -53,7 +53,7 @@ TEST_F(Scrolling, goesWhereItIsTold) {
     const std::int64_t last = 22; // 42 lines, of which 20 are seen
     ASSERT_EQ(view.terminal()->normalBuffer().lines().count(), last + 20);
     const auto row = [&] {
-        return view.parts().locked("test", [](Terminal& terminal) { return terminal.buffer().yDisp(); });
+        return view.parts().locked([](Terminal& terminal) { return terminal.buffer().yDisp(); });
     };
 
     for (std::int64_t each = 0; each <= last; ++each) {
@@ -87,7 +87,7 @@ TEST_F(Scrolling, goesWhereItIsTold) {
         SCOPED_TRACE(&each - cases);
         each.scroll(view);
         EXPECT_EQ(row(), each.row);
-        EXPECT_EQ(view.parts().locked("test", [](Terminal& terminal) { return terminal.userScrolling; }),
+        EXPECT_EQ(view.parts().locked([](Terminal& terminal) { return terminal.userScrolling; }),
                   each.userScrolling);
     }
     news();
@@ -120,7 +120,7 @@ TEST_F(Scrolling, hearsFingersAndTheWheelUnderAlt) {
     const auto turn = [&](QPoint points, QPoint angle, Qt::KeyboardModifiers modifiers = {}) {
         QWheelEvent event({}, {}, points, angle, {}, modifiers, Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&view, &event);
-        return view.parts().locked("test", [](Terminal& terminal) { return terminal.buffer().yDisp(); });
+        return view.parts().locked([](Terminal& terminal) { return terminal.buffer().yDisp(); });
     };
     const int twoLines = static_cast<int>(std::ceil(2 * view.parts().size.geometry().cell.height));
     EXPECT_EQ(turn({0, twoLines}, {0, 480}), 48) << "more than the fingers went";

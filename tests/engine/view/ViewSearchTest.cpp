@@ -40,7 +40,7 @@ struct ViewSearchTest : testing::Test {
     QLineEdit* field() const { return view.findBar() ? view.findBar()->findChild<QLineEdit*>() : nullptr; }
     std::string selected() const { return view.selectedText().value_or("-"); }
     std::int64_t selectedRow() const {
-        return view.parts().locked("test", [&](Terminal&) { return view.selection().start().row; });
+        return view.parts().locked([&](Terminal&) { return view.selection().start().row; });
     }
 };
 
@@ -115,7 +115,7 @@ TEST_F(ViewSearchTest, leavesTheFieldRoomInANarrowWindow) {
 
 TEST_F(ViewSearchTest, looksForTheSelectionUnlessItHasSeveralLines) {
     const auto select = [&](Position start, Position end) {
-        view.parts().locked("test", [&](Terminal&) {
+        view.parts().locked([&](Terminal&) {
             view.selection().setSelection(start, end);
             view.selection().activate();
         });
