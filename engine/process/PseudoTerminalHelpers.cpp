@@ -25,6 +25,14 @@ struct PseudoTerminal {
     Descriptor secondary;
 };
 
+/// Backspace on a line that the kernel edits takes a character, not its last byte. ssh tells its server.
+bool takeInputForUtf8(int terminal) {
+    termios attributes{};
+    if (tcgetattr(terminal, &attributes) != 0) return false;
+    attributes.c_iflag |= IUTF8;
+    return tcsetattr(terminal, TCSANOW, &attributes) == 0;
+}
+
 /// Both sides are close-on-exec from their first moment: any other fork in this process would inherit them
 /// and keep the terminal open after its tab is closed.
 std::expected<PseudoTerminal, int> openPseudoTerminal(const winsize& size) {
@@ -36,7 +44,8 @@ std::expected<PseudoTerminal, int> openPseudoTerminal(const winsize& size) {
         ptsname_r(primary, path, sizeof path) != 0)
         return std::unexpected(errno);
     opened.secondary = Descriptor(open(path, O_RDWR | O_NOCTTY | O_CLOEXEC));
-    if (!opened.secondary || ioctl(opened.secondary.get(), TIOCSWINSZ, &size) != 0)
+    const int secondary = opened.secondary.get();
+    if (!opened.secondary || ioctl(secondary, TIOCSWINSZ, &size) != 0 || !takeInputForUtf8(secondary))
         return std::unexpected(errno);
     return opened;
 }

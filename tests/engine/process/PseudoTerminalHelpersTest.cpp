@@ -12,9 +12,10 @@ using namespace cobaltine;
 namespace {
 
 /// Everything that the program says, and its exit code.
-std::string run(const PseudoTerminalHelpers::Program& program) {
+std::string run(const PseudoTerminalHelpers::Program& program, std::string_view typed = {}) {
     const auto child = PseudoTerminalHelpers::fork(program);
     if (!child) return "errno " + std::to_string(child.error());
+    EXPECT_EQ(write(child->primary.get(), typed.data(), typed.size()), std::ssize(typed));
     std::string output;
     char bytes[4096];
     while (true) {
@@ -40,6 +41,10 @@ PseudoTerminalHelpers::Program shell(std::string script) {
 TEST(PseudoTerminalHelpers, startsTheProgramAsItWasAsked) {
     EXPECT_EQ(run(shell("stty size; pwd; echo $GREETING; tty <&1 >/dev/null && exit 3")),
               "30 100\r\n/usr\r\nhello\r\nexit 3");
+}
+
+TEST(PseudoTerminalHelpers, backspaceTakesACharacterOfSeveralBytes) {
+    EXPECT_EQ(run(shell("read line; echo \"$line\""), "да\177\177нет\n"), "да\b \b\b \bнет\r\nнет\r\nexit 0");
 }
 
 TEST(PseudoTerminalHelpers, runsInOurDirectoryWhenItsOwnIsMissing) {
