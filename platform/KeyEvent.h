@@ -18,6 +18,7 @@ enum class KeyModifier : std::uint16_t {
     capsLock = 0x0010,
     numericPad = 0x0020, ///< the key stands on the keypad
     function = 0x0040,   ///< the key has a `KeyCharacter`
+    numLock = 0x0080,    ///< told of keys on the keypad only
     // Which of the two keys is held, where that is known; the plain flag is set as well.
     leftShift = 0x0100,
     rightShift = 0x0200,

@@ -176,12 +176,15 @@ std::string legacyEditingKey(Key key, const std::string& parameter, const Termin
     return form.kind == Form::Kind::tilde ? tildeSequence(form.value, parameter) : std::string();
 }
 
+/// With Num Lock on the keypad types, whatever the program has switched on.
 std::string legacyKeypadKey(Key key, const KittyKeyEvent& event, TerminalKeyboardModes modes) {
     constexpr std::string_view applicationLetters = "pqrstuvwxy"   // 0 to 9
                                                     "nojmkMXl"     // . / * - + Enter = ,
                                                     "tvxryswqpnu"; // what the digits do in navigation
     const std::string parameter = modifierParameter(event, {});
-    if (modes.applicationKeypad && parameter.empty())
+    const bool hasText = key == Key::keypadEnter || !event.text.empty();
+    const bool types = hasText && event.modifiers.contains(Modifier::numLock);
+    if (modes.applicationKeypad && parameter.empty() && !types)
         return {'\x1b', 'O', applicationLetters[static_cast<std::size_t>(distance(Key::keypad0, key))]};
     if (key == Key::keypadEnter) return withMeta(event, "\r");
     if (!event.text.empty()) return withMeta(event, event.text);

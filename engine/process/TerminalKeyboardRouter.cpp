@@ -289,6 +289,9 @@ KittyKeyboardModifiers TerminalKeyboardRouter::modifiers(const KeyEvent& event) 
     result.set(KittyKeyboardModifier::ctrl, event.modifiers.contains(KeyModifier::control));
     result.set(KittyKeyboardModifier::super, event.modifiers.contains(KeyModifier::command));
     result.set(KittyKeyboardModifier::capsLock, event.modifiers.contains(KeyModifier::capsLock));
+    // The protocol's programs don't hear of Num Lock.
+    result.set(KittyKeyboardModifier::numLock,
+               event.modifiers.contains(KeyModifier::numLock) && host_.keyboardModes().kittyFlags.isEmpty());
     result.set(KittyKeyboardModifier::alt,
                event.modifiers.contains(KeyModifier::option) && optionActsAsMeta(event));
     return result;

@@ -94,6 +94,13 @@ char32_t namedCharacter(int key) {
     return found == std::end(namedCharacters) ? 0 : found->character;
 }
 
+/// On Wayland Qt doesn't say.
+bool isOnKeypad(const QKeyEvent& event) {
+    const std::uint32_t symbol = event.nativeVirtualKey();
+    return event.modifiers().testFlag(Qt::KeypadModifier) ||
+           (symbol >= XKB_KEY_KP_Space && symbol <= XKB_KEY_KP_Equal);
+}
+
 KeypadUse keypadUse(std::uint32_t symbol) {
     const bool navigates = symbol >= XKB_KEY_KP_Home && symbol <= XKB_KEY_KP_Delete;
     return navigates ? KeypadUse::navigation : KeypadUse::digits;
@@ -127,8 +134,12 @@ std::string utf8(const QString& text) {
     return text.toStdString();
 }
 
-bool capsLockIsOn(const QKeyEvent& event) {
-    return event.nativeScanCode() != 0 && (event.nativeModifiers() & 2) != 0;
+// As X11 and Wayland have them.
+constexpr std::uint32_t capsLockState = 0x02;
+constexpr std::uint32_t numLockState = 0x10;
+
+bool isOn(std::uint32_t lock, const QKeyEvent& event) {
+    return event.nativeScanCode() != 0 && (event.nativeModifiers() & lock) != 0;
 }
 
 void typesAlways(KeyEvent& result) {
@@ -149,7 +160,7 @@ QString withoutShift(QChar sign, KeyCode code) {
 /// What a key of letters, signs or digits types. Where the layout isn't known, Qt's name of the key must do.
 void readTexts(const QKeyEvent& event, KeyEvent& result) {
     result.characters = utf8(event.text());
-    if (event.modifiers().testFlag(Qt::KeypadModifier)) {
+    if (isOnKeypad(event)) {
         if (event.key() == Qt::Key_Enter) result.characters = "\r";
         typesAlways(result);
     } else if (const auto texts = Keymap::shared().texts(event.nativeScanCode(), event.nativeModifiers())) {
@@ -205,9 +216,9 @@ std::optional<KeyEvent> KeyReader::read(const QKeyEvent& event) {
     const bool wasHeld = before != held_.end();
     if (!isPress && (!wasHeld || event.isAutoRepeat())) return std::nullopt;
 
-    const Held held = wasHeld
-                          ? before->second
-                          : Held{.code = key.code, .kind = key.kind, .capsLockWasOn = capsLockIsOn(event)};
+    const Held held =
+        wasHeld ? before->second
+                : Held{.code = key.code, .kind = key.kind, .capsLockWasOn = isOn(capsLockState, event)};
     if (isPress) {
         held_.insert_or_assign(key.id, held);
     } else {
@@ -261,8 +272,9 @@ KeyModifiers KeyReader::modifiers(const QKeyEvent& event, const Key& key) const 
     result.set(KeyModifier::control, flags.testFlag(Qt::ControlModifier));
     result.set(KeyModifier::option, flags.testFlag(Qt::AltModifier));
     result.set(KeyModifier::command, flags.testFlag(Qt::MetaModifier));
-    result.set(KeyModifier::capsLock, capsLockIsOn(event));
-    result.set(KeyModifier::numericPad, flags.testFlag(Qt::KeypadModifier));
+    result.set(KeyModifier::capsLock, isOn(capsLockState, event));
+    result.set(KeyModifier::numericPad, isOnKeypad(event));
+    result.set(KeyModifier::numLock, isOnKeypad(event) && isOn(numLockState, event));
     for (const auto& [id, held] : held_) {
         const auto* side = std::ranges::find(sideFlags, held.code, &SideFlag::code);
         if (side != std::end(sideFlags) && (result.contains(side->kind) || side->kind == key.kind))

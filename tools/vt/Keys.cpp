@@ -130,6 +130,7 @@ constexpr ModifierName modifierNames[] = {
     {"capsLock", KeyModifier::capsLock},
     {"numericPad", KeyModifier::numericPad},
     {"function", KeyModifier::function},
+    {"numLock", KeyModifier::numLock},
     {"leftShift", {KeyModifier::shift, KeyModifier::leftShift}},
     {"rightShift", {KeyModifier::shift, KeyModifier::rightShift}},
     {"leftControl", {KeyModifier::control, KeyModifier::leftControl}},

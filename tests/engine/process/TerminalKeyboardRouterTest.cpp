@@ -141,6 +141,7 @@ constexpr ModifierName modifierNames[] = {
     {"RightAlt-", {KeyModifier::option, KeyModifier::rightOption}},
     {"Super-", KeyModifier::command},
     {"Caps-", KeyModifier::capsLock},
+    {"Num-", KeyModifier::numLock},
 };
 
 /// The event of a chord like "Ctrl-Shift-a" as the window system reports it. Letters are named by the US
@@ -343,6 +344,10 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {application, us, "KPUp", "\033Ox"},
         {application, us, "KPBegin", "\033Ou"},
         {application, us, "Ctrl-KPUp", "\033[1;5A"},
+        {application, us, "Num-KP5", "5"},
+        {application, us, "Num-KPAdd", "+"},
+        {application, us, "Num-KPEnter", "\r"},
+        {application, us, "Num-KPUp", "\033Ox"},
         {applicationCursor, us, "KPUp", "\033[A"},
 
         // The kitty protocol: 1, no sequence means two keys
@@ -378,6 +383,7 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {kitty(1), us, "Menu", "\033[57363u"},
         {kitty(1), us, "KP5", "\033[57404u"},
         {kitty(1), us, "KPEnter", "\033[57414u"},
+        {kitty(1), us, "Num-KP5", "\033[57404u"},
         {kitty(1), us, "KPUp", "\033[57419u"},
         {kitty(1), us, "KPBegin", "\033[57427u"},
         {kitty(1), us, "LeftShift", ""},

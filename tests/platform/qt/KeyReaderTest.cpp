@@ -31,7 +31,9 @@ constexpr Key tabWithShift{23, Qt::Key_Backtab};
 constexpr Key keypadHome{79, Qt::Key_Home, "", XKB_KEY_KP_Home};
 constexpr Key keypad7{79, Qt::Key_7, "7", XKB_KEY_KP_7};
 
-constexpr std::uint32_t lockIsOn = 2; // in the state of an X event
+// In the state of an X event.
+constexpr std::uint32_t lockIsOn = 0x02;
+constexpr std::uint32_t numLockIsOn = 0x10;
 
 std::optional<KeyEvent> read(KeyReader& reader, QEvent::Type type, const Key& key,
                              Qt::KeyboardModifiers modifiers = {}, std::uint32_t state = 0) {
@@ -77,6 +79,14 @@ TEST(KeyReader, capsLockSwitchesOnAtItsPressAndOffAtItsRelease) {
     EXPECT_EQ(read(reader, press, letterA, {}, lockIsOn)->modifiers, KeyModifier::capsLock);
     EXPECT_FALSE(read(reader, press, capsLock, {}, lockIsOn));
     EXPECT_EQ(read(reader, release, capsLock, {}, lockIsOn)->modifiers, KeyModifiers());
+}
+
+TEST(KeyReader, tellsNumLockWithKeysOfTheKeypad) {
+    KeyReader reader;
+    const KeyModifiers onKeypad{KeyModifier::numericPad, KeyModifier::numLock};
+    EXPECT_EQ(read(reader, press, keypad7, Qt::KeypadModifier, numLockIsOn)->modifiers, onKeypad);
+    EXPECT_EQ(read(reader, press, keypad7, Qt::KeypadModifier)->modifiers, KeyModifier::numericPad);
+    EXPECT_EQ(read(reader, press, letterA, {}, numLockIsOn)->modifiers, KeyModifiers());
 }
 
 TEST(KeyReader, namesKeysByWhatTheyDo) {
