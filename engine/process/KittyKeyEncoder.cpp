@@ -208,16 +208,20 @@ std::string legacyFunctionalKey(Key key, const KittyKeyEvent& event, const Termi
 }
 
 /// Nothing for chords that no old terminal could report.
-std::string legacyTextKey(char32_t key, const KittyKeyEvent& event) {
-    if (!hasLegacyForm(event.modifiers) || event.modifiers.contains({Modifier::shift, Modifier::ctrl}))
-        return {};
+std::string legacyTextKey(char32_t key, const KittyKeyEvent& event, KittyKeyboardFlags flags) {
+    const bool isMetaChord = flags.isEmpty() && event.modifiers.contains(Modifier::alt);
+    const bool isControlShift = event.modifiers.contains({Modifier::shift, Modifier::ctrl});
+    if (!hasLegacyForm(event.modifiers) || (isControlShift && !isMetaChord)) return {};
+
+    const char32_t character =
+        event.modifiers.contains(Modifier::shift) ? event.shiftedKey.value_or(key) : key;
     if (event.modifiers.contains(Modifier::ctrl)) {
-        if (const auto byte = controlByte(key, event.baseLayoutKey)) return withMeta(event, {&*byte, 1});
+        if (const auto byte = controlByte(character, event.baseLayoutKey))
+            return withMeta(event, {&*byte, 1});
     }
     if (!event.text.empty()) return withMeta(event, event.text);
     std::string typed;
-    platform::appendScalar(typed,
-                           event.modifiers.contains(Modifier::shift) ? event.shiftedKey.value_or(key) : key);
+    platform::appendScalar(typed, character);
     return withMeta(event, typed);
 }
 
@@ -254,7 +258,7 @@ std::string textKey(char32_t key, const KittyKeyEvent& event, KittyKeyboardFlags
         return event.eventType == Type::release ? "" : event.text;
 
     if (!disambiguates && !reportsType(event, flags)) {
-        const std::string bytes = legacyTextKey(key, event);
+        const std::string bytes = legacyTextKey(key, event, flags);
         if (!bytes.empty()) return bytes;
     }
     return numberSequence(key, event, flags);

@@ -23,7 +23,6 @@ class TerminalKeyboardHost {
     virtual TerminalKeyboardModes keyboardModes() const = 0;
 
     virtual bool optionAsMetaKey() const = 0;
-    virtual void setOptionAsMetaKey(bool on) = 0;
     /// Option is Meta at least for Return, Tab, Backspace, Escape and the keys that type nothing.
     virtual bool optionAsMetaKeyForFunctionalKeys() const { return false; }
     virtual OptionMetaSide optionAsMetaSide() const { return OptionMetaSide::both; }

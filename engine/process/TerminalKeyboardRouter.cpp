@@ -26,10 +26,6 @@ bool hasControlAndOption(const KeyEvent& event) {
     return event.modifiers.contains({KeyModifier::control, KeyModifier::option});
 }
 
-bool isOptionMetaToggle(const KeyEvent& event) {
-    return hasControlAndOption(event) && event.charactersIgnoringModifiers == "o";
-}
-
 /// Return, Tab, Backspace and Escape: keys with a character that Meta must not treat as text.
 std::optional<Key> specialKey(KeyCode code) {
     switch (code) {
@@ -92,21 +88,17 @@ void TerminalKeyboardRouter::keyDown(const KeyEvent& event) {
 
     const auto outerKeyDownCode = std::exchange(keyDownCode_, event.code);
     host_.keyboardRouterKeyDown(event);
-    usesProtocol ? keyDownWithProtocol(event, isCommandForProgram) : keyDownWithoutProtocol(event);
+    usesProtocol ? keyDownWithProtocol(event) : keyDownWithoutProtocol(event);
     keyDownCode_ = outerKeyDownCode;
 }
 
-void TerminalKeyboardRouter::keyDownWithProtocol(const KeyEvent& event, bool isCommandForProgram) {
+void TerminalKeyboardRouter::keyDownWithProtocol(const KeyEvent& event) {
     const bool hasCommand = event.modifiers.contains(KeyModifier::command);
-    const bool isToggle = isOptionMetaToggle(event);
     const bool isChord = hasCommand || hasControlAndOption(event);
-    if (isChord && (!isToggle || isCommandForProgram) && sendKittyEvent(kittyEvent(event, pressType(event))))
-        return;
+    if (isChord && sendKittyEvent(kittyEvent(event, pressType(event)))) return;
     if (!hasCommand && isComposing_) return compose(event);
 
     pendingKittyKeyEvent_.reset();
-    if (isToggle) return toggleOptionAsMeta();
-
     const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
     const Type type = flags.contains(KittyKeyboardFlag::reportEvents) ? pressType(event) : Type::press;
     if (sendFunctionalKey(event, type)) return;
@@ -124,16 +116,12 @@ void TerminalKeyboardRouter::keyDownWithProtocol(const KeyEvent& event, bool isC
 void TerminalKeyboardRouter::keyDownWithoutProtocol(const KeyEvent& event) {
     const bool hasOption = event.modifiers.contains(KeyModifier::option);
     if (event.modifiers.contains(KeyModifier::command)) {
-        if (!hasOption || event.charactersIgnoringModifiers != "o") {
-            const bool isArrow = event.code >= KeyCode::left && event.code <= KeyCode::up;
-            if (!isArrow) host_.interpretKeyEvents(event);
-            return;
-        }
-    } else if (isComposing_) {
-        return compose(event);
+        const bool isArrow = event.code >= KeyCode::left && event.code <= KeyCode::up;
+        if (!isArrow) host_.interpretKeyEvents(event);
+        return;
     }
+    if (isComposing_) return compose(event);
     if (moveByOption(event) || sendLegacyFunctionalKey(event)) return;
-    if (isOptionMetaToggle(event)) return toggleOptionAsMeta();
     if (hasOption && optionActsAsMeta(event)) return sendWithMeta(event);
     if (event.modifiers.contains(KeyModifier::control))
         return hasOption ? interpret(event) : sendWithControl(event);

@@ -48,9 +48,8 @@ class TerminalKeyboardRouter {
         std::string text;
     };
 
-    void keyDownWithProtocol(const platform::KeyEvent& event, bool isCommandForProgram);
+    void keyDownWithProtocol(const platform::KeyEvent& event);
     void keyDownWithoutProtocol(const platform::KeyEvent& event);
-    void toggleOptionAsMeta() { host_.setOptionAsMetaKey(!host_.optionAsMetaKey()); }
 
     void compose(const platform::KeyEvent& event);
     void interpret(const platform::KeyEvent& event);

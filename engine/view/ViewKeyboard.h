@@ -38,7 +38,6 @@ class ViewKeyboard final : TerminalKeyboardHost {
 
     TerminalKeyboardModes keyboardModes() const override;
     bool optionAsMetaKey() const override { return settings.optionAsMetaKey; }
-    void setOptionAsMetaKey(bool on) override { settings.optionAsMetaKey = on; }
     bool optionAsMetaKeyForFunctionalKeys() const override {
         return settings.optionAsMetaKeyForFunctionalKeys;
     }

@@ -85,8 +85,7 @@ class Keyboard : TerminalKeyboardHost {
         return terminal_->terminalLock.withLock(
             [&] { return cobaltine::keyboardModes(hostInputModes(*terminal_)); });
     }
-    bool optionAsMetaKey() const override { return optionAsMetaKey_; }
-    void setOptionAsMetaKey(bool on) override { optionAsMetaKey_ = on; }
+    bool optionAsMetaKey() const override { return true; }
     bool backspaceSendsControlH() const override { return false; }
     bool swapsHorizontalArrowKeys() const override { return false; }
 
@@ -102,7 +101,6 @@ class Keyboard : TerminalKeyboardHost {
 
     std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(nullptr);
     TerminalKeyboardRouter router_{*this};
-    bool optionAsMetaKey_ = true;
     std::string sent_;
 };
 

@@ -33,7 +33,6 @@ struct Host : TerminalKeyboardHost {
 
     TerminalKeyboardModes keyboardModes() const override { return modes; }
     bool optionAsMetaKey() const override { return optionIsMeta; }
-    void setOptionAsMetaKey(bool on) override { optionIsMeta = on; }
     bool optionAsMetaKeyForFunctionalKeys() const override { return optionIsMetaForFunctionalKeys; }
     OptionMetaSide optionAsMetaSide() const override { return metaSide; }
     bool pressAndHoldShowsAccentMenu() const override { return showsAccentMenu; }
@@ -250,6 +249,10 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {normal, us, "Alt-a", "\033a"},
         {normal, us, "Alt-Shift-a", "\033A"},
         {normal, us, "Ctrl-Alt-f", "\033\006"},
+        {normal, us, "Ctrl-Alt-o", "\033\017"},
+        {normal, us, "Ctrl-Alt-Shift-f", "\033\006"},
+        {normal, us, "Ctrl-Alt-Shift-/", "\033\177"},
+        {normal, us, "Ctrl-Alt-Shift-;", "\033:"},
         {normal, us, "Super-a", ""},
         {normal, us, "Super-Left", ""},
 
@@ -257,6 +260,7 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {normal, russian, "Ctrl-c", "\003"},
         {normal, russian, "Ctrl-[", "\033"},
         {normal, russian, "Ctrl-Alt-f", "\033\006"},
+        {normal, russian, "Ctrl-Alt-Shift-f", "\033\006"},
         {normal, russian, "Alt-c", "\033c"},
         {normal, russian, "Alt-Shift-c", "\033C"},
         {normal, russian, "Alt-;", "\033;"},
@@ -357,6 +361,8 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {kitty(1), us, "Ctrl-Shift-a", "\033[97;6u"},
         {kitty(1), us, "Alt-a", "\033[97;3u"},
         {kitty(1), us, "Ctrl-Alt-a", "\033[97;7u"},
+        {kitty(1), us, "Ctrl-Alt-o", "\033[111;7u"},
+        {kitty(2), us, "Ctrl-Alt-Shift-a", "\033[97;8u\033[97;8:3u"},
         {kitty(1), us, "Super-a", "\033[97;9u"},
         {kitty(1), us, "Ctrl-Space", "\033[32;5u"},
         {kitty(1), russian, "c", "с"},
@@ -568,17 +574,6 @@ TEST(TerminalKeyboardRouter, followsTheSettingsForOption) {
     host.optionIsMetaForFunctionalKeys = true;
     EXPECT_EQ(type(host, "Alt-Return"), "\033\r");
     EXPECT_EQ(type(host, "Alt-a"), "a");
-}
-
-TEST(TerminalKeyboardRouter, togglesMetaAndSendsNothing) {
-    for (const TerminalKeyboardModes& modes : {normal, kitty(1)}) {
-        Host host;
-        host.modes = modes;
-        EXPECT_EQ(type(host, "Ctrl-Alt-o"), "");
-        EXPECT_FALSE(host.optionIsMeta);
-        EXPECT_EQ(type(host, "Ctrl-Alt-o"), "");
-        EXPECT_TRUE(host.optionIsMeta);
-    }
 }
 
 TEST(TerminalKeyboardRouter, swapsArrowsForTextFromRightToLeft) {
