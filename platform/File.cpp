@@ -25,6 +25,19 @@ bool writeAll(int file, std::string_view content) {
     return true;
 }
 
+/// Where links lead from there, also when nothing is there yet. People keep a file in another folder that
+/// way.
+std::filesystem::path behindLinks(std::filesystem::path path) {
+    constexpr int mostLinks = 40; // as Linux counts, so that a circle ends
+    for (int link = 0; link < mostLinks; ++link) {
+        std::error_code isNoLink;
+        const auto target = std::filesystem::read_symlink(path, isNoLink);
+        if (isNoLink) break;
+        path = path.parent_path() / target;
+    }
+    return path;
+}
+
 /// Makes the renaming itself outlast a power cut. The file is in place already, so a failure changes nothing.
 void syncFolder(const std::filesystem::path& folder) {
     const Descriptor opened(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
@@ -46,8 +59,9 @@ std::expected<std::string, std::error_code> readFile(const std::filesystem::path
     }
 }
 
-std::expected<void, std::error_code> replaceFile(const std::filesystem::path& path,
+std::expected<void, std::error_code> replaceFile(const std::filesystem::path& name,
                                                  std::string_view content) {
+    const std::filesystem::path path = behindLinks(name);
     std::filesystem::path draft = path;
     draft += "." + Uuid::random().text();
     const Descriptor file(open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
@@ -63,9 +77,10 @@ std::expected<void, std::error_code> replaceFile(const std::filesystem::path& pa
     return {};
 }
 
-std::expected<void, std::error_code> setDamagedFileAside(const std::filesystem::path& path) {
+std::expected<void, std::error_code> setDamagedFileAside(const std::filesystem::path& name) {
     using std::chrono::milliseconds;
     const auto now = std::chrono::system_clock::now().time_since_epoch();
+    const std::filesystem::path path = behindLinks(name);
     std::filesystem::path aside = path;
     aside += ".damaged-" + std::to_string(std::chrono::round<milliseconds>(now).count());
     std::error_code error;

@@ -71,6 +71,27 @@ TEST_F(FileTest, aFailureLeavesNothingBehind) {
     EXPECT_EQ(readFile(folder / "missing").error(), std::errc::no_such_file_or_directory);
 }
 
+TEST_F(FileTest, aLinkStaysAndTheFileChangesWhereItLeads) {
+    const fs::path link = folder / "settings" / "file";
+    const fs::path backup = folder / "backup";
+    fs::create_directories(link.parent_path());
+    fs::create_directories(backup);
+    fs::create_symlink("../second", link);
+    fs::create_symlink(backup / "file", folder / "second");
+    for (const char* content : {"the first one", "the next"}) {
+        ASSERT_TRUE(replaceFile(link, content));
+        EXPECT_EQ(readFile(backup / "file"), content);
+    }
+    ASSERT_TRUE(setDamagedFileAside(link));
+    ASSERT_TRUE(replaceFile(link, "after the damage"));
+    EXPECT_EQ(readFile(backup / "file"), "after the damage");
+    EXPECT_EQ(std::distance(fs::directory_iterator(backup), {}), 2) << "the damaged one stays, and no draft";
+    EXPECT_TRUE(fs::is_symlink(link));
+
+    fs::create_symlink("circle", folder / "circle");
+    EXPECT_TRUE(replaceFile(folder / "circle", "content"));
+}
+
 TEST_F(Locking, keepsOtherProgramsOutUntilItsHolderEnds) {
     const fs::path path = folder / "lock";
     {
