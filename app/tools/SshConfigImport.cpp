@@ -64,6 +64,7 @@ class Planner {
         for (const bool wantsJump : {false, true})
             for (std::size_t i = 0; i < candidates_.size(); ++i)
                 if (isDirect(reading.servers[i]) != wantsJump) findWay(candidates_[i], reading.servers[i]);
+        settleKnownJumpHosts();
         for (const HostEntry& host : candidates_) addUnlessKnown(host);
         addUsedKeys();
     }
@@ -107,9 +108,12 @@ class Planner {
         const bool findsItsWay = host.jumpHostId || jump == server.plainAnswer["proxyjump"];
         // A pattern that turns names into addresses may take the address for one more name.
         const bool staysItself = server.plainAnswer["hostname"] == host.hostname;
-        if (!findsItsWay || !staysItself || server.hasMoreKeys ||
-            !server.answer.equals(server.plainAnswer, heldElsewhere))
-            host.hostname = server.name;
+        if (findsItsWay && staysItself && !server.hasMoreKeys &&
+            server.answer.equals(server.plainAnswer, heldElsewhere))
+            return;
+        // The name means nothing on another machine, or without these settings.
+        if (host.hostname != server.name) host.notes = "Адрес в ~/.ssh/config: " + host.hostname;
+        host.hostname = server.name;
     }
 
     /// One that is itself behind another would be asked directly, so it is none.
@@ -124,6 +128,16 @@ class Planner {
         return std::nullopt;
     }
 
+    /// Servers are also compared by the way to them, so the jump hosts that the vault has come first.
+    void settleKnownJumpHosts() {
+        for (std::size_t i = 0; i < candidates_.size(); ++i)
+            for (const HostEntry& known : vault_.hosts)
+                if (isDirect(reading_.servers[i]) && isSame(known, candidates_[i])) {
+                    replaceJumpHost(candidates_[i].id, known.id);
+                    break;
+                }
+    }
+
     void addUnlessKnown(const HostEntry& host) {
         for (const std::vector<HostEntry>& hosts : {std::cref(vault_.hosts), std::cref(result.hosts)})
             for (const HostEntry& known : hosts)
@@ -135,7 +149,8 @@ class Planner {
         if (known.deleted) return false;
         return known.label == host.label ||
                (known.hostname == host.hostname && known.port == host.port &&
-                known.username == host.username && known.auth == host.auth && known.keyId == host.keyId);
+                known.username == host.username && known.auth == host.auth && known.keyId == host.keyId &&
+                known.jumpHostId == host.jumpHostId);
     }
 
     void replaceJumpHost(Uuid from, Uuid to) {

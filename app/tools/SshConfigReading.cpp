@@ -75,6 +75,8 @@ void findKeys(Server& server, const SshAnswer& defaults, const SshConfigFile& fi
     const auto& settings = server.answer.all("identityfile");
     if (settings == defaults.all("identityfile")) return;
     const auto& plain = server.plainAnswer.all("identityfile");
+    // The usual ones are for who names none. Once ssh is given a key, it no longer looks for them.
+    const bool losesPlainOnes = plain == defaults.all("identityfile");
     for (const std::string& setting : settings) {
         const auto path = keyPath(setting, server.answer, file);
         if (path && !server.key) {
@@ -83,7 +85,7 @@ void findKeys(Server& server, const SshAnswer& defaults, const SshConfigFile& fi
         }
         std::error_code ignored;
         const bool matters = !path || fs::exists(*path, ignored);
-        if (matters && std::ranges::count(plain, setting) == 0) server.hasMoreKeys = true;
+        if (matters && (losesPlainOnes || std::ranges::count(plain, setting) == 0)) server.hasMoreKeys = true;
     }
 }
 
@@ -100,6 +102,8 @@ std::expected<Server, std::string> ask(const std::string& name, const SshConfigF
 SshConfigReading SshConfigReading::of(const SshConfigFile& file, const KeyTools& tools) {
     SshConfigReading reading;
     const std::vector<std::string> names = file.names();
+    std::error_code ignored;
+    if (!fs::exists(file.path, ignored)) reading.problem = "файла ~/.ssh/config нет";
     if (names.empty()) return reading;
     reading.defaults = SshAnswer::to({"-F", "/dev/null", "localhost"}).value_or(SshAnswer());
 

@@ -26,7 +26,7 @@ struct SshConfigReading {
 
     std::vector<Server> servers{};
     SshAnswer defaults{};  ///< without any settings
-    std::string problem{}; ///< in ssh's words, when it takes none of the names
+    std::string problem{}; ///< why there are none; in ssh's words when it takes none of the names
 
     /// Asks ssh about each name, which takes its time.
     static SshConfigReading of(const SshConfigFile& file, const KeyTools& tools);

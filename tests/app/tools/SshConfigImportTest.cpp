@@ -53,6 +53,12 @@ struct SshConfigImportTest : testing::Test {
     }
 };
 
+std::string notesOf(const SshConfigImport& import, std::string_view label) {
+    for (const HostEntry& host : import.hosts)
+        if (host.label == label) return host.notes;
+    return "no such server";
+}
+
 } // namespace
 
 TEST_F(SshConfigImportTest, findsNamesInTheFileAndItsIncludes) {
@@ -100,6 +106,9 @@ TEST_F(SshConfigImportTest, takesWhatSshSaysOfEachName) {
         {"old algorithms", "Host web\nHostName h\nCiphers +3des-cbc\n", "web=web\n"},
         {"old algorithms for all", "Host web\nHostName h\nHost *\nCiphers +3des-cbc\n", "web=h\n"},
         {"a shared connection", "Host web\nHostName h\nHost *\nControlPath ~/.ssh/%r@%n\n", "web=h\n"},
+        {"one address behind two jump hosts",
+         "Host a b\nHostName h\nHost a\nProxyJump x\nHost b\nProxyJump y\nHost x y\nHostName %h.example\n",
+         "a=h>x\nb=h>y\nx=x.example\ny=y.example\n"},
         {"two names of one server", "Host web www\nHostName h\n", "web=h\n"},
         {"a name in an old encoding", "Host \xf1\xe5\xf0\xe2\xe5\xf0\nHostName h\n", "h=h\n"},
         {"no keys at all", "Host web\nHostName h\nIdentityFile none\n", "web=web\n"},
@@ -122,27 +131,35 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     write("card.pub", open.publicKey);
     write("signed", KeyTools::generateEd25519Key("")->privateKey);
     write("signed-cert.pub", "a certificate");
-    const std::string config = "Host a b\nIdentityFile ~/.ssh/none\nIdentityFile ~/.ssh/open\n"
-                               "Host c\nHostName h\nIdentityFile %d/.ssh/locked\n"
-                               "Host d\nHostName h\nIdentityFile ~/.ssh/card.pub\n"
-                               "Host e\nHostName h\nIdentityFile ~/.ssh/open\nIdentityFile ~/.ssh/locked\n"
-                               "Host f\n"
-                               "Host g\nHostName i\nIdentityFile ${TIDEWELL_TEST_KEYS}/open\n"
-                               "Host j\nHostName k\nIdentityFile ~/.ssh/signed\n";
+    write("id_ed25519", open.privateKey);
+    write("id_ecdsa", locked.privateKey);
+    write("id_ecdsa-cert.pub", "a certificate");
+    const std::string config =
+        "Host a b\nIdentityFile ~/.ssh/none\nIdentityFile ~/.ssh/open\n"
+        "Host c\nHostName h\nIdentityFile %d/.ssh/locked\n"
+        "Host d\nHostName h\nIdentityFile ~/.ssh/card.pub\n"
+        "Host e\nHostName h\nIdentityFile ~/.ssh/open\nIdentityFile ~/.ssh/locked\n"
+        "Host f\n"
+        "Host g\nHostName i\nIdentityFile ${TIDEWELL_TEST_KEYS}/open\n"
+        "Host j\nHostName k\nIdentityFile ~/.ssh/signed\n"
+        "Host l\nHostName h\nIdentityFile ~/.ssh/id_ed25519\n"
+        "Host m\nHostName h\nIdentityFile ~/.ssh/id_ed25519\nIdentityFile ~/.ssh/locked\n"
+        "Host n\nHostName h\nIdentityFile ~/.ssh/id_ed25519\nIdentityFile ~/.ssh/id_ecdsa\n"
+        "Host o\nHostName h\nIdentityFile ~/.ssh/id_ecdsa\n";
     const std::string home = surroundings->applicationFolder;
     std::string filled = config;
     while (filled.contains("%d")) filled.replace(filled.find("%d"), 2, home);
 
     setenv("TIDEWELL_TEST_KEYS", (home + "/.ssh").c_str(), 1);
     const SshConfigImport first = import(filled);
-    EXPECT_EQ(hosts(first),
-              "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\ng=i(open)\nj=j(signed)\n");
+    EXPECT_EQ(hosts(first), "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\ng=i(open)\nj=j(signed)\n"
+                            "l=h(open)\nm=m(open)\nn=n(open)\no=o(locked)\n");
     ASSERT_EQ(first.keys.size(), 3U);
     EXPECT_EQ(first.keys[0].publicKey, open.publicKey);
     EXPECT_EQ(first.keys[1].publicKey, locked.publicKey);
     EXPECT_EQ(first.hosts[0].auth, AuthMethod::key);
     EXPECT_EQ(first.hosts[3].auth, AuthMethod::agent);
-    EXPECT_EQ(first.summary(), "Добавлено: 8 серверов, 3 ключа. Введите пароль ключа: «locked»");
+    EXPECT_EQ(first.summary(), "Добавлено: 12 серверов, 3 ключа. Введите пароль ключа: «locked»");
 
     vault.keys = {{.name = "mine", .privateKey = open.privateKey + "\n"}};
     const SshConfigImport second = import("Host a\nIdentityFile ~/.ssh/open\n");
@@ -160,10 +177,28 @@ TEST_F(SshConfigImportTest, leavesOutWhatTheVaultHas) {
     EXPECT_EQ(import("Host web inner\n").summary(), "В ~/.ssh/config нет новых серверов");
 }
 
+TEST_F(SshConfigImportTest, knowsServersBehindJumpHostsAgainWhateverTheyAreCalledNow) {
+    const std::string config = "Host inner\nHostName i\nProxyJump gate\nHost gate\nHostName g\n";
+    vault.hosts = import(config).hosts;
+    ASSERT_EQ(vault.hosts.size(), 2U);
+    for (HostEntry& host : vault.hosts) host.label = "Мой " + host.label;
+    EXPECT_EQ(hosts(import(config)), "");
+}
+
+TEST_F(SshConfigImportTest, notesTheAddressWhereOnlySshKnowsIt) {
+    const SshConfigImport result = import("Host web\nHostName 192.168.7.1\nCiphers +3des-cbc\n"
+                                          "Host db\nHostName 192.168.7.2\nHost mail\nCiphers +3des-cbc\n");
+    EXPECT_EQ(notesOf(result, "web"), "Адрес в ~/.ssh/config: 192.168.7.1");
+    EXPECT_EQ(notesOf(result, "db"), "");
+    EXPECT_EQ(notesOf(result, "mail"), "");
+}
+
 TEST_F(SshConfigImportTest, tellsWhatSshDislikes) {
     const SshConfigImport result = import("Host web\nFrobnicate yes\n");
     EXPECT_THAT(result.hosts, testing::IsEmpty());
     EXPECT_THAT(result.summary(), testing::EndsWith("line 2: Bad configuration option: frobnicate"));
+    EXPECT_EQ(SshConfigImport::from(SshConfigReading::of({.path = "/none/config"}, tools), vault).summary(),
+              "Импорт не удался: файла ~/.ssh/config нет");
     EXPECT_EQ(import("Match exec \"kill -9 $PPID\"\nHost web\n").summary(),
               "Импорт не удался: ssh не отвечает");
 }
