@@ -7,21 +7,15 @@ namespace tidewell {
 
 namespace {
 
-/// Takes over each field that differs between the entry as it was opened and as it is now in the editor.
-template <typename Entry, typename... Fields>
-std::optional<Entry> merged(const std::vector<Entry>& stored, const Entry& opened, Entry edited,
-                            Fields Entry::*... fields) {
+template <typename Entry>
+std::optional<Entry> merged(const std::vector<Entry>& stored, const Entry& opened, Entry edited) {
     const auto isIt = [&](const Entry& entry) { return !entry.deleted && entry.id == edited.id; };
     const auto present = std::ranges::find_if(stored, isIt);
     if (present == stored.end()) {
         edited.deleted = false;
         return edited;
     }
-    Entry result = *present;
-    const auto take = [&](auto field) {
-        if (edited.*field != opened.*field) result.*field = edited.*field;
-    };
-    (take(fields), ...);
+    Entry result = withChange(*present, opened, edited);
     return result == *present ? std::nullopt : std::optional(std::move(result));
 }
 
@@ -30,21 +24,17 @@ std::optional<Entry> merged(const std::vector<Entry>& stored, const Entry& opene
 std::optional<HostEntry> editedEntry(const VaultData& vault, const HostEntry& opened, HostEntry edited) {
     edited.hostname = withoutBlankEnds(edited.hostname);
     edited.username = withoutBlankEnds(edited.username);
-    return merged(vault.hosts, opened, std::move(edited), &HostEntry::label, &HostEntry::group,
-                  &HostEntry::hostname, &HostEntry::port, &HostEntry::username, &HostEntry::auth,
-                  &HostEntry::keyId, &HostEntry::password, &HostEntry::jumpHostId, &HostEntry::notes,
-                  &HostEntry::color);
+    return merged(vault.hosts, opened, std::move(edited));
 }
 
 std::optional<SSHKeyEntry> editedEntry(const VaultData& vault, const SSHKeyEntry& opened,
                                        SSHKeyEntry edited) {
-    return merged(vault.keys, opened, std::move(edited), &SSHKeyEntry::name, &SSHKeyEntry::privateKey,
-                  &SSHKeyEntry::passphrase, &SSHKeyEntry::publicKey);
+    return merged(vault.keys, opened, std::move(edited));
 }
 
 std::optional<SnippetEntry> editedEntry(const VaultData& vault, const SnippetEntry& opened,
                                         SnippetEntry edited) {
-    return merged(vault.snippets, opened, std::move(edited), &SnippetEntry::name, &SnippetEntry::command);
+    return merged(vault.snippets, opened, std::move(edited));
 }
 
 void saveEdited(VaultStore& store, const HostEntry& opened, HostEntry edited) {

@@ -39,6 +39,8 @@ QCoro::Task<VaultStore::Outcome> VaultStore::attachAccount(std::string email) {
     }
     if (!isStillOpen()) co_return std::unexpected(isLocked);
 
+    known_.reset();
+    unanswered_.reset();
     local_->remoteRev = rev;
     local_->email = client->email;
     local_->dirty = true;

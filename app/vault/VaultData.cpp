@@ -26,6 +26,15 @@ void tombstone(std::vector<Entry>& entries, const platform::Uuid& id, Timestamp 
     if (stored != entries.end()) *stored = Entry{.id = id, .updatedAt = stamp, .deleted = true};
 }
 
+template <typename Entry, typename... Fields>
+Entry changed(Entry entry, const Entry& before, const Entry& after, Fields Entry::*... fields) {
+    const auto take = [&](auto field) {
+        if (after.*field != before.*field) entry.*field = after.*field;
+    };
+    (take(fields), ...);
+    return entry;
+}
+
 } // namespace
 
 std::string_view nameOf(AuthMethod method) {
@@ -47,6 +56,22 @@ std::string HostEntry::displayAddress() const {
     address += hostname;
     if (port != 22) address += ":" + std::to_string(port);
     return address;
+}
+
+HostEntry withChange(HostEntry entry, const HostEntry& before, const HostEntry& after) {
+    return changed(std::move(entry), before, after, &HostEntry::label, &HostEntry::group,
+                   &HostEntry::hostname, &HostEntry::port, &HostEntry::username, &HostEntry::auth,
+                   &HostEntry::keyId, &HostEntry::password, &HostEntry::jumpHostId, &HostEntry::notes,
+                   &HostEntry::color);
+}
+
+SSHKeyEntry withChange(SSHKeyEntry entry, const SSHKeyEntry& before, const SSHKeyEntry& after) {
+    return changed(std::move(entry), before, after, &SSHKeyEntry::name, &SSHKeyEntry::privateKey,
+                   &SSHKeyEntry::passphrase, &SSHKeyEntry::publicKey);
+}
+
+SnippetEntry withChange(SnippetEntry entry, const SnippetEntry& before, const SnippetEntry& after) {
+    return changed(std::move(entry), before, after, &SnippetEntry::name, &SnippetEntry::command);
 }
 
 Timestamp VaultData::nextStamp(const platform::Uuid& id) const {

@@ -69,6 +69,11 @@ struct SnippetEntry {
     bool operator==(const SnippetEntry&) const = default;
 };
 
+/// The entry with what differs between two other versions of it. Its id, time and deletion stay.
+HostEntry withChange(HostEntry entry, const HostEntry& before, const HostEntry& after);
+SSHKeyEntry withChange(SSHKeyEntry entry, const SSHKeyEntry& before, const SSHKeyEntry& after);
+SnippetEntry withChange(SnippetEntry entry, const SnippetEntry& before, const SnippetEntry& after);
+
 /// All that the vault protects, in the clear.
 ///
 /// A deleted entry stays in its list as a tombstone, `deleted` and otherwise empty, so that the deletion

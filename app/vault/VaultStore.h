@@ -183,6 +183,9 @@ class VaultStore {
     Keychain keychain_;
     Phase phase_ = Phase::setup;
     VaultData data_;
+    /// The server's copy as last seen. None while there may be older edits that it never had.
+    std::optional<VaultData> known_;
+    std::optional<VaultData> unanswered_; ///< was sent, and may have arrived
     SyncState syncState_;
     std::optional<std::string> lastError_;
     std::optional<MasterKeys> keys_; ///< exactly while the vault is unlocked

@@ -10,6 +10,42 @@ namespace {
 
 constexpr int mostUploads = 4;
 
+template <SyncRecord Entry>
+std::unordered_map<platform::Uuid, const Entry*> byId(const std::vector<Entry>& entries) {
+    std::unordered_map<platform::Uuid, const Entry*> result;
+    for (const Entry& entry : entries) result.try_emplace(entry.id, &entry);
+    return result;
+}
+
+/// What becomes of an entry that was changed here, and there, too, since both had the same: the latest
+/// version, with what only the other side changed.
+template <SyncRecord Entry>
+Entry withBothChanges(const Entry& before, const Entry& here, const Entry& there) {
+    const bool isOlderHere = here.updatedAt < there.updatedAt;
+    const Entry& latest = isOlderHere ? there : here;
+    Entry both = withChange(isOlderHere ? here : there, before, latest);
+    both.updatedAt = latest.updatedAt;
+    if (both != latest) both.updatedAt += std::chrono::milliseconds(1);
+    return both;
+}
+
+/// Deletions stay whole. So does what was changed here when the server's version is no later than `before`:
+/// then it comes from a server that was put back to an earlier state.
+template <SyncRecord Entry>
+void takeOverChanges(std::vector<Entry>& here, const std::vector<Entry>& before,
+                     const std::vector<Entry>& there) {
+    const auto known = byId(before);
+    const auto copies = byId(there);
+    for (Entry& entry : here) {
+        const auto old = known.find(entry.id);
+        const auto copy = copies.find(entry.id);
+        if (old == known.end() || copy == copies.end() || entry == *old->second) continue;
+        if (copy->second->updatedAt <= old->second->updatedAt) continue;
+        if (entry.deleted || copy->second->deleted || old->second->deleted) continue;
+        entry = withBothChanges(*old->second, entry, *copy->second);
+    }
+}
+
 /// Of each entry the latest version.
 ///
 /// The ones here win a tie, and then count as the later ones: else each machine would send its own for ever.
@@ -17,8 +53,7 @@ constexpr int mostUploads = 4;
 template <SyncRecord Entry>
 std::vector<Entry> settled(const std::vector<Entry>& here, const std::vector<Entry>& there) {
     std::vector<Entry> entries = merge(here, there);
-    std::unordered_map<platform::Uuid, const Entry*> copies;
-    for (const Entry& entry : there) copies.try_emplace(entry.id, &entry);
+    const auto copies = byId(there);
     bool isKnownThere = entries.size() == there.size();
     for (Entry& entry : entries) {
         const auto copy = copies.find(entry.id);
@@ -30,7 +65,13 @@ std::vector<Entry> settled(const std::vector<Entry>& here, const std::vector<Ent
     return isKnownThere ? there : entries;
 }
 
-VaultData merged(const VaultData& here, const VaultData& there) {
+/// `before` is what both had in common, if that is known.
+VaultData merged(VaultData here, const std::optional<VaultData>& before, const VaultData& there) {
+    if (before) {
+        takeOverChanges(here.hosts, before->hosts, there.hosts);
+        takeOverChanges(here.keys, before->keys, there.keys);
+        takeOverChanges(here.snippets, before->snippets, there.snippets);
+    }
     VaultData vault{.version = std::max(here.version, there.version),
                     .hosts = settled(here.hosts, there.hosts),
                     .keys = settled(here.keys, there.keys),
@@ -66,7 +107,10 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
         if (!there) co_return publish(failed(there.error().description()));
         if (phase_ != Phase::unlocked) co_return;
 
-        const VaultData vault = merged(data_, *there);
+        if (unanswered_ == *there) known_ = unanswered_; // it had arrived
+        unanswered_.reset();
+        const VaultData vault = merged(data_, known_, *there);
+        known_ = *there;
         if (vault != data_) {
             data_ = vault;
             agent_.sync(visibleKeys());
@@ -78,6 +122,7 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
         if (!box) co_return publish(failed(box.error().description()));
         const auto pushed = co_await answer(client.push(copy->rev, *box, keys.authKey));
         if (isOver()) co_return;
+        if (!pushed && keys_) unanswered_ = vault;
         if (!pushed) co_return publish(failed(pushed.error().description()));
         if (pushed->outcome == SyncClient::PushResult::stored) co_return finishSync(pushed->rev, vault);
     }
@@ -86,6 +131,7 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
 
 void VaultStore::finishSync(std::int64_t rev, const VaultData& there) {
     local_->remoteRev = rev;
+    if (keys_) known_ = there;
     if (data_ == there) local_->dirty = false; // else there was an edit during the upload
     persist(Change::sync);
     lastSynced_ = platform::BootClock::now();

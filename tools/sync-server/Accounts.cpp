@@ -15,8 +15,13 @@ QJsonObject refusal(const char* code) {
 } // namespace
 
 HttpServer::Reply Accounts::answer(const HttpServer::Request& request) {
-    if (++requests_ == mischief_.fail) return {500, "text/html", "<h1>Internal Server Error</h1>"};
+    const HttpServer::Reply failure{500, "text/html", "<h1>Internal Server Error</h1>"};
+    if (++requests_ == mischief_.fail) return failure;
+    const HttpServer::Reply reply = serve(request);
+    return requests_ == mischief_.lose ? failure : reply;
+}
 
+HttpServer::Reply Accounts::serve(const HttpServer::Request& request) {
     const QString endpoint = QString::fromLatin1(request.method) + " " + request.target.path();
     const QJsonObject body = QJsonDocument::fromJson(request.body).object();
     const auto email = QString::fromUtf8(request.headers["x-tidewell-email"]);

@@ -13,6 +13,7 @@ class Accounts {
         QString blob;       ///< "missing" or "damaged": how the vault is sent
         int iterations = 0; ///< what the salt query says in place of the truth
         int fail = 0;       ///< the number of the request that fails, from 1
+        int lose = 0;       ///< of the one that works, and whose answer is lost
     };
 
     explicit Accounts(Mischief mischief) : mischief_(std::move(mischief)) {}
@@ -20,6 +21,8 @@ class Accounts {
     HttpServer::Reply answer(const HttpServer::Request& request);
 
   private:
+    HttpServer::Reply serve(const HttpServer::Request& request);
+
     struct Account {
         QString salt; ///< in base64, like the others
         qint64 iterations;

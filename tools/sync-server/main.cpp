@@ -15,6 +15,7 @@ int main(int argc, char** argv) {
         {"blob", "Send the vault \"missing\" or \"damaged\".", "how"},
         {"iterations", "Claim that keys are derived with N rounds.", "N", "0"},
         {"fail", "Answer request N with an error page.", "N", "0"},
+        {"lose", "Do what request N asks for, but answer with an error page.", "N", "0"},
         {"delay", "Answer after so many milliseconds.", "MS", "0"},
     });
     arguments.process(application);
@@ -22,7 +23,8 @@ int main(int argc, char** argv) {
     Accounts accounts({.conflicts = arguments.value("conflicts").toInt(),
                        .blob = arguments.value("blob"),
                        .iterations = arguments.value("iterations").toInt(),
-                       .fail = arguments.value("fail").toInt()});
+                       .fail = arguments.value("fail").toInt(),
+                       .lose = arguments.value("lose").toInt()});
     HttpServer server([&](const HttpServer::Request& request) { return accounts.answer(request); },
                       arguments.value("delay").toInt());
     if (!server.listen(arguments.value("port").toUShort())) {

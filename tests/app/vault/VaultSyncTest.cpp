@@ -165,6 +165,167 @@ TEST(VaultSync, threeMachinesAgreeWhateverEachDidAndThenKeepQuiet) {
     }
 }
 
+namespace {
+
+/// Minutes after the start of the test, when somebody edits something.
+Timestamp minute(int number) {
+    static const Timestamp start = timestampNow();
+    return start + std::chrono::minutes(number);
+}
+
+struct HostEdit {
+    int minute;
+    HostEntry host;
+};
+
+void apply(VaultStore& store, const platform::Uuid& id, const HostEdit& edit) {
+    HostEntry host = edit.host;
+    host.id = id;
+    host.updatedAt = minute(edit.minute);
+    store.mutate([&](VaultData& vault) { vault.upsertHost(host); });
+}
+
+} // namespace
+
+TEST(VaultSync, keepsWhatTwoMachinesChangeInOneServer) {
+    const HostEntry before{.label = "web", .group = "shop", .color = "blue"};
+    const auto with = [&](auto field, const char* text) {
+        HostEntry host = before;
+        host.*field = text;
+        return host;
+    };
+    const HostEntry renamed = with(&HostEntry::label, "web-01");
+    const HostEntry red = with(&HostEntry::color, "red");
+    const HostEntry redWeb01{.label = "web-01", .group = "shop", .color = "red"};
+    const HostEntry deleted{.deleted = true};
+    struct Case {
+        const char* what;
+        HostEdit a, b;
+        HostEntry expected;
+        int stamp; ///< milliseconds after the later edit
+    };
+    const Case cases[] = {
+        {"the one that synchronises last was first", {1, red}, {2, renamed}, redWeb01, 1},
+        {"the one that synchronises last was last", {2, red}, {1, renamed}, redWeb01, 1},
+        {"at the same time", {1, red}, {1, renamed}, redWeb01, 1},
+        {"one field, the later version wins", {1, with(&HostEntry::label, "a")}, {2, renamed}, renamed, 0},
+        {"the later version has it all", {2, redWeb01}, {1, renamed}, redWeb01, 0},
+        {"deleted after the change", {1, red}, {2, deleted}, deleted, 0},
+        {"changed after the deletion", {2, red}, {1, deleted}, red, 0},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.what);
+        Pair pair;
+        VaultStore& a = *pair.a.store;
+        VaultStore& b = *pair.b->store;
+        const auto id = platform::Uuid::random();
+        apply(a, id, {0, before});
+        pair.a.sync();
+        pair.b->sync();
+        apply(a, id, example.a);
+        apply(b, id, example.b);
+        pair.b->sync();
+        pair.a.sync();
+        pair.b->sync();
+        HostEntry expected = example.expected;
+        expected.id = id;
+        expected.updatedAt = minute(std::max(example.a.minute, example.b.minute)) + example.stamp * 1ms;
+        EXPECT_EQ(a.data().hosts, std::vector{expected});
+        EXPECT_EQ(b.data(), a.data());
+    }
+}
+
+TEST(VaultSync, losesNoFieldThatOnlyOneMachineChanges) {
+    for (unsigned seed = 1; seed <= 4; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const TestServer server;
+        OpenMachine first(server.url);
+        ASSERT_TRUE(QCoro::waitFor(first.store->attachAccount(email)));
+        OpenMachine second(server.url, email), third(server.url, email);
+        OpenMachine* const machines[] = {&first, &second, &third};
+        HostEntry typed{.label = "0"};
+        first.store->saveHost(typed, none);
+        for (OpenMachine* machine : machines) machine->sync();
+
+        std::string HostEntry::* const fields[] = {&HostEntry::label, &HostEntry::notes, &HostEntry::color};
+        for (int step = 1; step <= 60; ++step) {
+            const std::size_t who = random() % 3;
+            if (random() % 3 == 0) {
+                machines[who]->sync();
+                continue;
+            }
+            HostEntry host = machines[who]->store->visibleHosts().at(0);
+            const auto field = fields[who];
+            typed.*field = host.*field = std::to_string(random() % 3); // often what it was before
+            machines[who]->store->saveHost(host, none);
+        }
+        for (int round = 0; round < 2; ++round)
+            for (OpenMachine* machine : machines) machine->sync();
+        for (OpenMachine* machine : machines) {
+            const HostEntry host = machine->store->visibleHosts().at(0);
+            for (const auto field : fields) EXPECT_EQ(host.*field, typed.*field);
+        }
+    }
+}
+
+TEST(VaultSync, whateverAnswerIsLostAFieldThatWasSetBackStaysSo) {
+    bool failed = true;
+    for (int request = 1; failed; ++request) {
+        SCOPED_TRACE(request);
+        Pair pair({"--lose", QString::number(request)});
+        VaultStore& a = *pair.a.store;
+        const auto id = platform::Uuid::random();
+        int minute = 0;
+        for (const char* notes : {"", "a password, by mistake", ""}) {
+            apply(a, id, {minute++, {.label = "web", .notes = notes}});
+            pair.a.sync();
+        }
+        while (pair.a.sync() == Kind::failed) {
+        }
+        EXPECT_EQ(a.visibleHosts().at(0).notes, "");
+        failed = pair.a.hasFailed;
+    }
+}
+
+TEST(VaultSync, aServerPutBackToAnEarlierStateTakesNothingBack) {
+    Pair pair;
+    VaultStore& a = *pair.a.store;
+    const auto id = platform::Uuid::random();
+    apply(a, id, {0, {.label = "web", .password = "old"}});
+    pair.a.sync();
+    const auto client = a.makeSyncClient(email);
+    const auto backup = QCoro::waitFor(client->pull(pair.a.keys.authKey));
+    apply(a, id, {1, {.label = "web", .password = "new"}});
+    pair.a.sync();
+    const std::int64_t rev = a.local()->remoteRev;
+    ASSERT_TRUE(QCoro::waitFor(client->push(rev, *backup->vault, pair.a.keys.authKey)));
+
+    apply(a, id, {2, {.label = "web-01", .password = "new"}});
+    pair.a.sync();
+    pair.b->sync();
+    EXPECT_EQ(pair.b->store->visibleHosts().at(0).password, "new");
+}
+
+TEST(VaultSync, whatWasUnsentWhenTheVaultOpenedIsNotTakenForTheServersCopy) {
+    Pair pair;
+    VaultStore& a = *pair.a.store;
+    const auto id = platform::Uuid::random();
+    apply(a, id, {0, {.label = "web"}});
+    pair.a.sync();
+    pair.b->sync();
+    pair.a.settings.set(setting::syncEnabled, false);
+    apply(a, id, {1, {.label = "web-01"}});
+    a.lock();
+    ASSERT_TRUE(a.openLocal(pair.a.keys));
+    apply(*pair.b->store, id, {2, {.label = "web", .color = "red"}});
+    pair.b->sync();
+    apply(a, id, {3, {.label = "web-01", .notes = "rack 7"}});
+    pair.a.settings.set(setting::syncEnabled, true);
+    pair.a.sync();
+    EXPECT_EQ(a.visibleHosts().at(0).label, "web-01");
+}
+
 TEST(VaultSync, triesAgainAfterThreeConflicts) {
     for (const int conflicts : {3, 4}) {
         Pair pair({"--conflicts", QString::number(conflicts)});
