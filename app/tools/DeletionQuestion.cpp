@@ -36,8 +36,9 @@ DeletionQuestion DeletionQuestion::about(const HostEntry& host, const VaultData&
         vault, [&](const HostEntry& other) { return other.jumpHostId == host.id && other.id != host.id; });
     const std::string title = "Удалить сервер «" + nameOf(host) + "»?";
     if (names.empty()) return {title, final};
-    return {title, "Через него идёт вход на " + listed(names, noun::server) +
-                       ". Без него подключение будет прямым."};
+    const std::string verb = names.size() == 1 ? "подключается " : "подключаются ";
+    return {title,
+            "Через него " + verb + listed(names, noun::server) + ". Без него подключение будет прямым."};
 }
 
 DeletionQuestion DeletionQuestion::about(const SSHKeyEntry& key, const VaultData& vault) {
@@ -46,7 +47,8 @@ DeletionQuestion DeletionQuestion::about(const SSHKeyEntry& key, const VaultData
     const std::string title =
         key.name.empty() ? "Удалить ключ без названия?" : "Удалить ключ «" + key.name + "»?";
     if (names.empty()) return {title, final};
-    return {title, "С ним идёт вход на " + listed(names, noun::server) + ". Там понадобится другой ключ."};
+    return {title,
+            "Этот ключ нужен для входа на " + listed(names, noun::server) + ". Там понадобится другой ключ."};
 }
 
 DeletionQuestion DeletionQuestion::about(const SnippetEntry& snippet) {

@@ -27,13 +27,15 @@ TEST(DeletionQuestion, namesTheServersThatNeedTheEntry) {
     VaultData vault{.hosts = {jump, through("web"), through("gone", true)}};
     EXPECT_EQ(DeletionQuestion::about(jump, vault).title, "Удалить сервер «Шлюз»?");
     EXPECT_EQ(DeletionQuestion::about(jump, vault).text,
-              "Через него идёт вход на «web». Без него подключение будет прямым.");
+              "Через него подключается «web». Без него подключение будет прямым.");
     EXPECT_EQ(DeletionQuestion::about(key, vault).text,
-              "С ним идёт вход на «web». Там понадобится другой ключ.");
+              "Этот ключ нужен для входа на «web». Там понадобится другой ключ.");
     EXPECT_EQ(DeletionQuestion::about(SSHKeyEntry(), vault).title, "Удалить ключ без названия?");
     EXPECT_THAT(DeletionQuestion::about(vault.hosts[1], vault).text, testing::Not(testing::HasSubstr("«")));
 
     for (int i = 0; i < 30; ++i) vault.hosts.push_back(through(std::to_string(i)));
+    EXPECT_THAT(DeletionQuestion::about(jump, vault).text,
+                testing::StartsWith("Через него подключаются «web», "));
     EXPECT_THAT(DeletionQuestion::about(jump, vault).text, testing::HasSubstr("«6» и ещё 23 сервера. Без"));
 }
 
