@@ -16,7 +16,8 @@ LockScreen::LockScreen(VaultStore& store)
       store_(store),
       password_(makePasswordInput()),
       field_(new FormField(tr("Мастер-пароль"), password_)),
-      openButton_(new Button(Button::Kind::main, tr("Открыть"))) {
+      openButton_(new Button(Button::Kind::main, tr("Открыть"))),
+      resetButton_(new Button(Button::Kind::flat, tr("Удалить хранилище с этого компьютера…"))) {
     top().addWidget(new AppIcon(88), 0, Qt::AlignHCenter);
     top().addSpacing(12);
     auto* name = new Label(QStringLiteral("Tidewell"), TextSize::title, Weight::bold, &ThemeColors::text1);
@@ -30,9 +31,8 @@ LockScreen::LockScreen(VaultStore& store)
     buttons().addWidget(openButton_);
     connect(openButton_, &Button::clicked, this, [this] { open(); });
 
-    auto* reset = new Button(Button::Kind::flat, tr("Удалить хранилище с этого компьютера…"));
-    bottom().addWidget(reset, 0, Qt::AlignHCenter);
-    connect(reset, &Button::clicked, this, [this] { resetWanted(); });
+    bottom().addWidget(resetButton_, 0, Qt::AlignHCenter);
+    connect(resetButton_, &Button::clicked, this, [this] { askForReset(); });
 }
 
 void LockScreen::focusPassword() {
@@ -54,9 +54,16 @@ QCoro::Task<> LockScreen::open() {
     openButton_->setBusy({});
     password_->setReadOnly(false);
     if (opened) co_return password_->clear();
-    field_->setError(QString::fromStdString(opened.error().description()));
     password_->selectAll();
-    password_->setFocus(Qt::OtherFocusReason);
+    field_->refuse(QString::fromStdString(opened.error().description()));
+}
+
+QCoro::Task<> LockScreen::askForReset() {
+    const QPointer<LockScreen> self(this);
+    focusPassword(); // whoever cancels types the password next, and Return must not ask again
+    resetButton_->setBusy(tr("Проверяется копия на сервере…"));
+    co_await resetWanted();
+    if (self) resetButton_->setBusy({});
 }
 
 void LockScreen::keyPressEvent(QKeyEvent* event) {

@@ -13,19 +13,21 @@ class LockScreen final : public FrontScreen {
   public:
     explicit LockScreen(VaultStore& store);
 
-    /// Asked for a way out: to forget the vault on this machine.
-    std::function<void()> resetWanted;
+    /// Asked for a way out: to forget the vault on this machine. May take a moment before it does something.
+    std::function<QCoro::Task<>()> resetWanted;
 
     void focusPassword();
 
   private:
     QCoro::Task<> open();
+    QCoro::Task<> askForReset();
     void keyPressEvent(QKeyEvent* event) override;
 
     VaultStore& store_;
     QLineEdit* password_;
     FormField* field_;
     Button* openButton_;
+    Button* resetButton_;
 };
 
 } // namespace tidewell

@@ -23,35 +23,37 @@ namespace {
 
 using Phase = VaultStore::Phase;
 
-class About final : public Panel {
+/// Something to read, and nothing to choose.
+class Message final : public Panel {
   public:
-    About() : Panel(QStringLiteral("Tidewell"), 440) {
-        const QString version = QString::fromUtf8(cobaltine::CobaltineBuildInfo::version);
-        auto* text =
-            new Label(tr("SSH-клиент с хранилищем серверов, ключей и сниппетов. Версия %1").arg(version),
-                      TextSize::body, &ThemeColors::text2);
-        text->setWordWrap(true);
-        content().addWidget(text);
+    Message(const QString& title, const QString& text) : Panel(title, 440) {
+        auto* words = new Label(text, TextSize::body, &ThemeColors::text2);
+        words->setWordWrap(true);
+        content().addWidget(words);
         content().addSpacing(20);
         setMain(tr("Готово"));
     }
 };
 
-/// What is lost with the copy on this machine.
-QString lossOf(const std::optional<LocalFile>& local) {
-    if (!local || !local->email)
-        return QObject::tr("Оно есть только на этом компьютере: серверы, ключи и сниппеты пропадут навсегда. "
-                           "Открытые вкладки закроются.");
-    const QString email = QString::fromStdString(*local->email);
-    if (local->dirty)
+/// What is lost with the copy on this machine. Without an answer from the server it tells what was true when
+/// the two last synchronised.
+QString lossOf(const LocalFile& local, std::optional<bool> isAccountThere) {
+    if (!local.email)
         return QObject::tr(
-                   "На сервере синхронизации (%1) нет последних изменений: они пропадут. Открытые вкладки "
-                   "закроются.")
-            .arg(email);
-    return QObject::tr(
-               "На сервере синхронизации (%1) есть всё, и хранилище можно подключить снова. Открытые вкладки "
-               "закроются.")
-        .arg(email);
+            "Оно есть только на этом компьютере: серверы, ключи и сниппеты пропадут навсегда.");
+    const char* loss = nullptr;
+    if (isAccountThere == false)
+        loss = QT_TR_NOOP("Сервер синхронизации больше не знает аккаунт %1. Хранилище есть только на этом "
+                          "компьютере: серверы, ключи и сниппеты пропадут навсегда.");
+    else if (local.dirty)
+        loss = QT_TR_NOOP("На сервере синхронизации (%1) нет последних изменений: они пропадут.");
+    else if (isAccountThere)
+        loss = QT_TR_NOOP("На сервере синхронизации (%1) есть всё, и хранилище можно подключить снова.");
+    else
+        loss =
+            QT_TR_NOOP("Сервер синхронизации (%1) не отвечает. При последней синхронизации на нём было всё, "
+                       "но есть ли оно там сейчас, неизвестно.");
+    return QObject::tr(loss).arg(QString::fromStdString(*local.email));
 }
 
 /// Tiles of a desktop may be smaller than a window likes. On Wayland Qt keeps to the minimum even there, and
@@ -82,7 +84,7 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
     questions_ = new PanelLayer(*screens_, whole);
 
     addMenus();
-    lockScreen_->resetWanted = [this] { askToReset(); };
+    lockScreen_->resetWanted = [this] { return askToReset(); };
     workspace_->sidebar().lockWanted = [this] { lock(); };
 
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
@@ -179,7 +181,12 @@ void MainWindow::addMenus() {
         session.addAction(workspace_->terminal().action(entry.command));
 
     QMenu& help = *menuBar()->addMenu(tr("Справка"));
-    help.addAction(tr("О программе"), this, [this] { questions_->open(std::make_unique<About>()); });
+    help.addAction(tr("О программе"), this, [this] {
+        const QString version = QString::fromUtf8(cobaltine::CobaltineBuildInfo::version);
+        questions_->open(std::make_unique<Message>(
+            QStringLiteral("Tidewell"),
+            tr("SSH-клиент с хранилищем серверов, ключей и сниппетов. Версия %1").arg(version)));
+    });
     menusOfTheVault_ = {&edit, &view, &session};
     for (QMenu* menu : {&file, &edit, &view, &session, &help}) menu->installEventFilter(this);
 }
@@ -258,33 +265,47 @@ void MainWindow::lock() {
     tools_.store.lock();
 }
 
-void MainWindow::askToReset() {
-    lockScreen_->focusPassword(); // whoever cancels types the password next, and Return must not ask again
-    questions_->open(std::make_unique<Question>(tr("Удалить хранилище?"), lossOf(tools_.store.local()),
-                                                tr("Удалить"), [this] {
-                                                    // Whoever comes next gets nothing of what was open.
-                                                    tools_.sessions.closeAll();
-                                                    workspace_->panels().closeAll(); // with what editors hold
-                                                    tools_.ui.setNotice({});
-                                                    tools_.ui.setPage(UIState::Page::servers);
-                                                    tools_.store.resetLocalCopy();
-                                                }));
+QCoro::Task<> MainWindow::askToReset() {
+    const QPointer<MainWindow> self(this);
+    const auto isAccountThere = co_await tools_.store.isAccountThere();
+    if (!self || phase_ != Phase::locked || !questions_->isEmpty()) co_return;
+    questions_->open(std::make_unique<Question>(tr("Удалить хранилище?"),
+                                                lossOf(*tools_.store.local(), isAccountThere) +
+                                                    tr(" Открытые вкладки закроются."),
+                                                tr("Удалить"), [this] { reset(); }));
+}
+
+void MainWindow::reset() {
+    if (const auto done = tools_.store.resetLocalCopy(); !done)
+        return questions_->open(std::make_unique<Message>(
+            tr("Хранилище не удалено"), QString::fromStdString(done.error().description())));
+    // Whoever comes next gets nothing of what was open.
+    tools_.sessions.closeAll();
+    workspace_->panels().closeAll(); // with what editors hold
+    tools_.ui.setNotice({});
+    tools_.ui.setPage(UIState::Page::servers);
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
+    if (mayQuit_) return event->accept();
     const auto connected = std::ranges::count_if(tools_.sessions.sessions(), [](const auto& session) {
         return session->state().kind == SessionState::Kind::connected;
     });
-    if (connected == 0 || mayQuit_) return event->accept();
+    QStringList losses;
+    if (const auto saved = tools_.store.saveAgain(); !saved)
+        losses << tr("%1. Последние изменения пропадут.")
+                      .arg(QString::fromStdString(saved.error().description()));
+    if (connected > 0)
+        losses << tr("Открытых сеансов: %1.").arg(connected) + QLatin1Char(' ') +
+                      (connected == 1 ? tr("Он прервётся.") : tr("Они прервутся."));
+    if (losses.isEmpty()) return event->accept();
     event->ignore();
     if (!questions_->isEmpty()) return;
-    const std::string sessions = counted(connected, {"сеанс", "сеанса", "сеансов"});
-    questions_->open(std::make_unique<Question>(
-        tr("Выйти из программы?"), tr("Будет прервано: %1.").arg(QString::fromStdString(sessions)),
-        tr("Выйти"), [this] {
-            mayQuit_ = true;
-            close();
-        }));
+    questions_->open(std::make_unique<Question>(tr("Выйти из программы?"), losses.join(QLatin1Char('\n')),
+                                                tr("Выйти"), [this] {
+                                                    mayQuit_ = true;
+                                                    close();
+                                                }));
 }
 
 } // namespace tidewell

@@ -36,7 +36,8 @@ class MainWindow final : public QMainWindow {
     void followStore();
     void followTitle();
     void lock();
-    void askToReset();
+    QCoro::Task<> askToReset();
+    void reset();
 
     const Workspace::Tools tools_;
     QStackedWidget* screens_;

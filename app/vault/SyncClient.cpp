@@ -101,7 +101,8 @@ SyncClient::Answer<SyncClient::Reply> SyncClient::send(const Request& request,
     // Servers read a bare "+" in a query as a space.
     if (request.asksForEmail) url.setQuery("email=" + QUrl::toPercentEncoding(qtText(email), "@"));
 
-    platform::HttpRequest sent{.method = request.method, .url = url.toEncoded().toStdString()};
+    platform::HttpRequest sent{
+        .method = request.method, .url = url.toEncoded().toStdString(), .patience = patience};
     if (credential) {
         sent.headers.emplace_back("Authorization", "Bearer " + platform::base64Encoded(credential->bytes()));
         sent.headers.emplace_back("X-Tidewell-Email", email);

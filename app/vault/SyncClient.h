@@ -19,6 +19,7 @@ struct SyncClient {
     std::string baseURL; ///< every endpoint's path is appended to it
     std::string email;   ///< trimmed and lower-cased
     platform::HttpClient* http;
+    std::chrono::milliseconds patience = platform::HttpRequest().patience; ///< with a server that is silent
 
     bool operator==(const SyncClient&) const = default;
 

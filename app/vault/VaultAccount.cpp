@@ -14,6 +14,17 @@ std::optional<SyncClient> VaultStore::account() const {
     return makeSyncClient(*local_->email);
 }
 
+QCoro::Task<std::optional<bool>> VaultStore::isAccountThere() const {
+    constexpr auto patience = 5s; // of a person who waits for it
+    auto client = local_ && local_->email ? makeSyncClient(*local_->email) : std::nullopt;
+    if (!client) co_return std::nullopt;
+    client->patience = patience;
+    const auto salt = platform::base64Decoded(local_->salt);
+    const auto meta = co_await answer(client->meta());
+    if (!meta) co_return std::nullopt;
+    co_return meta->salt == salt; // for an unknown e-mail the server makes one up
+}
+
 QCoro::Task<VaultStore::Outcome> VaultStore::attachAccount(std::string email) {
     const VaultError isLocked{VaultError::Kind::server, "хранилище заблокировано"};
     const auto salt = local_ ? platform::base64Decoded(local_->salt) : std::nullopt;

@@ -157,12 +157,14 @@ void VaultStore::lock() {
     changed.notify();
 }
 
-void VaultStore::resetLocalCopy() {
+VaultStore::Outcome VaultStore::resetLocalCopy() {
+    std::error_code error;
+    std::filesystem::remove(file_, error);
+    if (error) return std::unexpected(VaultError{VaultError::Kind::other, error.message()});
     local_.reset();
-    std::error_code ignored;
-    std::filesystem::remove(file_, ignored);
     keychain_.disable();
     lock();
+    return {};
 }
 
 } // namespace tidewell

@@ -97,8 +97,11 @@ void VaultStore::dismissError() {
     changed.notify();
 }
 
-void VaultStore::saveAgain() {
-    if (phase_ != Phase::setup && !isSaved_ && writeLocalFile()) dismissError();
+VaultStore::Outcome VaultStore::saveAgain() {
+    if (phase_ == Phase::setup || isSaved_) return {};
+    const Outcome saved = writeLocalFile();
+    if (saved) dismissError();
+    return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server
 }
 
 VaultStore::Outcome VaultStore::writeLocalFile() {

@@ -96,8 +96,12 @@ class VaultStore {
     enum class KeySource { password, fingerprint };
     Outcome openLocal(const MasterKeys& keys, KeySource source = KeySource::password);
     void lock();
-    /// Forgets the vault on this machine. The server's copy stays.
-    void resetLocalCopy();
+    /// Forgets the vault on this machine. The server's copy stays. So does the vault when its file can't be
+    /// removed.
+    Outcome resetLocalCopy();
+    /// Whether the server still has this vault's account; it says so without a password. None without an
+    /// answer.
+    QCoro::Task<std::optional<bool>> isAccountThere() const;
 
     // The sync account.
 
@@ -141,6 +145,9 @@ class VaultStore {
     enum class Change { edit, sync };
     /// Seals the open vault into its file. A failure ends up in `lastError`.
     void persist(Change change);
+    /// Brings a save that has failed to its end, if that is possible by now. Fails when edits would be lost
+    /// with the program.
+    Outcome saveAgain();
 
     /// None when the server's address is unusable. Plain http needs TIDEWELL_ALLOW_HTTP=1 in the environment.
     std::optional<SyncClient> makeSyncClient(std::string_view email) const;
@@ -162,8 +169,6 @@ class VaultStore {
     Outcome begin(LocalFile file, const MasterKeys& keys, VaultData vault, std::uint64_t unlocksBefore);
     void didUnlock(const MasterKeys& keys, VaultData vault, KeySource source);
     Outcome writeLocalFile();
-    /// Brings a save that has failed to its end, if that is possible by now.
-    void saveAgain();
 
     /// None unless the vault is synchronised.
     std::optional<SyncClient> account() const;

@@ -11,14 +11,13 @@ namespace platform {
 
 namespace {
 
-constexpr int timeoutMilliseconds = 25'000;
 constexpr qint64 longestBody = 64 << 20;
 
 QNetworkRequest qtRequest(const HttpRequest& request) {
     QNetworkRequest result(QUrl(QString::fromStdString(request.url), QUrl::StrictMode));
     for (const auto& [name, value] : request.headers)
         result.setRawHeader(QByteArray::fromStdString(name), QByteArray::fromStdString(value));
-    result.setTransferTimeout(timeoutMilliseconds);
+    result.setTransferTimeout(static_cast<int>(request.patience.count()));
     result.setAttribute(QNetworkRequest::CacheLoadControlAttribute, QNetworkRequest::AlwaysNetwork);
     result.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     result.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);

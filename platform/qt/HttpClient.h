@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QCoroTask>
+#include <chrono>
 #include <expected>
 #include <memory>
 #include <string>
@@ -16,6 +17,7 @@ struct HttpRequest {
     std::string url;
     std::vector<std::pair<std::string, std::string>> headers{};
     std::string body{};
+    std::chrono::milliseconds patience{25'000}; ///< how long nothing may arrive
 };
 
 struct HttpReply {
@@ -34,7 +36,7 @@ class HttpClient {
     ~HttpClient();
 
     /// A refusal is a reply like any other. Fails, with words for the user, when the reply breaks off or
-    /// nothing arrives for 25 seconds. Qt can't always tell that a chunked reply broke off, so a body that
+    /// nothing arrives for too long. Qt can't always tell that a chunked reply broke off, so a body that
     /// must be whole has to show it by its form. The client may be gone when the task ends.
     QCoro::Task<std::expected<HttpReply, std::string>> send(HttpRequest request);
 

@@ -232,11 +232,20 @@ TEST_F(VaultStoreTest, livesThroughCreatingLockingAndForgetting) {
     EXPECT_EQ(store.phase(), VaultStore::Phase::locked);
     EXPECT_EQ(agent.held, std::nullopt);
 
-    store.resetLocalCopy();
+    EXPECT_TRUE(store.resetLocalCopy());
     EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
     EXPECT_FALSE(fs::exists(file));
     EXPECT_FALSE(QCoro::waitFor(store.unlockWithTouchID()));
     EXPECT_EQ(hardware.asked, 2);
+}
+
+TEST_F(VaultStoreTest, aVaultWhoseFileCannotBeRemovedStays) {
+    VaultStore store = storeOn(sharedFile);
+    fs::remove(file);
+    fs::create_directories(file / "something");
+    EXPECT_EQ(complaint(store.resetLocalCopy()), "Directory not empty");
+    EXPECT_EQ(store.phase(), VaultStore::Phase::locked);
+    EXPECT_TRUE(store.local());
 }
 
 TEST_F(VaultStoreTest, aFingerprintForAnotherVaultIsForgotten) {

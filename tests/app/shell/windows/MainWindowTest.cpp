@@ -1,6 +1,7 @@
 #include "app/shell/ScrollArea.h"
 #include "engine/interaction/LinkAlert.h"
 #include "tests/app/shell/windows/TestWindow.h"
+#include "tests/platform/qt/CannedServer.h"
 
 #include <QComboBox>
 #include <QContextMenuEvent>
@@ -16,6 +17,13 @@ namespace tidewell {
 namespace {
 
 using Phase = VaultStore::Phase;
+
+/// Whether somewhere in the window one can read this.
+bool shows(const TestWindow& test, const QString& text) {
+    return std::ranges::any_of(test.window.findChildren<QLabel*>(), [&](const QLabel* label) {
+        return label->isVisible() && label->text().contains(text);
+    });
+}
 
 HostEntry hostNamed(std::string name) {
     HostEntry host;
@@ -309,7 +317,7 @@ TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     machine.store.lock();
     test.find("Удалить хранилище с этого компьютера…")->setFocus();
     test.press("Удалить хранилище с этого компьютера…");
-    EXPECT_EQ(machine.store.phase(), Phase::locked) << "asks first";
+    EXPECT_TRUE(test.find("Удалить")) << "asks first";
     TestWindow::pressKey(Qt::Key_Escape);
     EXPECT_EQ(QApplication::focusWidget(), test.find("Мастер-пароль"));
     test.press("Удалить хранилище с этого компьютера…");
@@ -323,6 +331,79 @@ TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     EXPECT_FALSE(test.find("Заметки"));
     EXPECT_FALSE(test.find("web-01"));
     EXPECT_EQ(test.ui.notice(), UIState::Notice());
+}
+
+TEST(MainWindow, showsAWrongPasswordInTheLowestWindow) {
+    OpenVault machine;
+    TestWindow test(machine);
+    test.window.resize(test.window.minimumSize());
+    machine.store.lock();
+    test.type("Мастер-пароль", "wrong");
+    test.press("Открыть");
+    const auto isSeen = [&] {
+        for (const QLabel* label : test.window.findChildren<QLabel*>())
+            if (label->text() == "Неверный мастер-пароль")
+                return label->visibleRegion().boundingRect().height() >= label->fontMetrics().height();
+        return false;
+    };
+    waitUntil([&] { return test.find("Открыть") != nullptr; });
+    EXPECT_TRUE(isSeen());
+}
+
+TEST(MainWindow, tellsWhatIsLostWithAVault) {
+    struct LockedVault : TestMachine {
+        explicit LockedVault(const LocalFile& local) : store(storeOn(local.json())) {}
+        VaultStore store;
+    };
+    struct Case {
+        const char* email;
+        bool hasUnsentEdits;
+        const char* answer; ///< of the server; the vault's salt is AAEC
+        const char* text;
+    };
+    const char* const known = R"({"salt":"AAEC","iterations":600000})";
+    const char* const unknown = R"({"salt":"AAED","iterations":600000})";
+    const Case cases[] = {
+        {nullptr, false, known, "только на этом компьютере"},
+        {"me@example.org", false, known, "(me@example.org) есть всё"},
+        {"me@example.org", true, known, "нет последних изменений"},
+        {"me@example.org", false, unknown, "больше не знает аккаунт me@example.org"},
+        {"me@example.org", false, "<h1>Bad Gateway</h1>", "При последней синхронизации на нём было всё"},
+        {"me@example.org", true, "<h1>Bad Gateway</h1>", "нет последних изменений"},
+    };
+    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+    for (const Case& example : cases) {
+        CannedServer server;
+        server.answerWith(200, example.answer);
+        LocalFile local{.salt = "AAEC", .dirty = example.hasUnsentEdits};
+        if (example.email) local.email = example.email;
+        LockedVault machine(local);
+        machine.settings.set(setting::serverURL, server.url());
+        const TestWindow test(machine);
+        test.press("Удалить хранилище с этого компьютера…");
+        waitUntil([&] { return test.find("Удалить") != nullptr; });
+        EXPECT_TRUE(shows(test, example.text)) << example.text;
+    }
+}
+
+TEST(MainWindow, quitsWithoutAskingOnlyWhenEditsAreSaved) {
+    OpenVault machine;
+    TestWindow test(machine);
+    const auto folder = machine.surroundings->applicationFolder;
+    std::filesystem::rename(folder, folder.string() + "-away");
+    machine.store.saveHost(hostNamed("web"), VaultStore::Announcement::none);
+    machine.store.dismissError();
+    for (const bool isLocked : {false, true}) {
+        if (isLocked) machine.store.lock();
+        test.window.close();
+        EXPECT_TRUE(test.window.isVisible());
+        EXPECT_TRUE(shows(test, "Последние изменения пропадут"));
+        test.press("Отмена");
+    }
+    std::filesystem::rename(folder.string() + "-away", folder);
+    test.window.close();
+    EXPECT_FALSE(test.window.isVisible());
+    EXPECT_EQ(LocalFile::fromJson(*platform::readFile(machine.file))->open(machine.keys)->hosts.size(), 1);
 }
 
 TEST(MainWindow, findsItselfLockedByTheFirstKeyAfterALongSleep) {
