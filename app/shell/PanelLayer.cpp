@@ -11,6 +11,8 @@ namespace tidewell {
 
 namespace {
 
+constexpr int margin = 8;
+
 class Scrim final : public QWidget {
   public:
     using QWidget::QWidget;
@@ -33,7 +35,11 @@ void PanelLayer::open(std::unique_ptr<Sheet> owned, std::function<void()> afterw
     open_.push_back({new Scrim(this), sheet, focus, std::move(afterwards)});
     sheet->setParent(this);
     sheet->closed = [this, sheet] { remove(sheet); };
-    sheet->grown = [this] { place(); };
+    sheet->grown = [this, sheet] {
+        const int top = sheet->y();
+        place();
+        sheet->move(sheet->x(), std::min(top, std::max(sheet->y(), height() - sheet->height() - margin)));
+    };
     place();
     show();
     raise();
@@ -64,7 +70,6 @@ void PanelLayer::closeAll() {
 }
 
 void PanelLayer::place() {
-    constexpr int margin = 8;
     setGeometry(parentWidget()->rect());
     for (const Open& open : open_) {
         open.scrim->setGeometry(rect());

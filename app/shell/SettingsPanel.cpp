@@ -7,6 +7,7 @@
 #include "app/shell/FormField.h"
 #include "app/shell/PanelLayer.h"
 #include "app/shell/Question.h"
+#include "app/shell/ScrollArea.h"
 #include "app/shell/Separator.h"
 #include "app/vault/VaultSettings.h"
 
@@ -37,6 +38,10 @@ void chooseOrAdd(QComboBox& choice, const QVariant& value, const QString& name) 
     choose(choice, value);
 }
 
+QString wrongAddress() {
+    return QObject::tr("Нужен адрес вида https://…");
+}
+
 } // namespace
 
 SettingsPanel::SettingsPanel(const Services& services)
@@ -55,8 +60,8 @@ SettingsPanel::SettingsPanel(const Services& services)
     followAccount();
 }
 
-Label* SettingsPanel::addRow(const QString& section, const RowText& text,
-                             const std::vector<QWidget*>& controls) {
+SettingsPanel::Row SettingsPanel::addRow(const QString& section, const RowText& text,
+                                         const std::vector<QWidget*>& controls) {
     auto* words = new QVBoxLayout;
     words->setSpacing(0);
     words->addStretch();
@@ -81,7 +86,7 @@ Label* SettingsPanel::addRow(const QString& section, const RowText& text,
     }
     row->addStrut(44);
     rows_->addLayout(row);
-    return label;
+    return {label, detail};
 }
 
 Label* SettingsPanel::addNote() {
@@ -149,7 +154,7 @@ void SettingsPanel::addSafety() {
     auto* fingerprint = new QCheckBox;
     fingerprint->setEnabled(false);
     addRow({}, {tr("Отпечаток пальца"), tr("На этом компьютере недоступен")}, {fingerprint})
-        ->setColor(&ThemeColors::text3);
+        .name->setColor(&ThemeColors::text3);
 
     const QString guard = tr("Предупреждать об опасных командах");
     const QString model = QString::fromUtf8(CommandGuard().modelStatusText());
@@ -196,8 +201,9 @@ void SettingsPanel::addAccount() {
         else
             settings_.set(setting::serverURL, typed);
         services_.store.followSyncSettings();
+        if (!typed.empty() && !services_.store.makeSyncClient({})) showError(*address_, wrongAddress());
     });
-    addRow({}, {tr("Адрес сервера синхронизации")}, {address_});
+    addressError_ = addRow({}, {tr("Адрес сервера синхронизации")}, {address_}).detail;
 
     email_ = new QLineEdit;
     email_->setPlaceholderText(tr("E-mail"));
@@ -207,7 +213,11 @@ void SettingsPanel::addAccount() {
     delete_ = new Button(Button::Kind::warning, tr("Удалить аккаунт…"));
     connect(attach_, &Button::clicked, this, [this] { attach(); });
     connect(delete_, &Button::clicked, this, [this] { askToDeleteAccount(); });
-    account_ = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
+    const Row account = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
+    account_ = account.name;
+    emailError_ = account.detail;
+    for (QLineEdit* field : {address_, email_})
+        connect(field, &QLineEdit::textChanged, this, [this, field] { showError(*field, {}); });
     accountNote_ = addNote();
 
     mailsOn_ = new Button(Button::Kind::plain, tr("Включить"));
@@ -220,14 +230,31 @@ void SettingsPanel::addAccount() {
 
 void SettingsPanel::followAccount() {
     const auto& local = services_.store.local();
-    const bool hasAccount = local && local->email && !isRefused_;
+    const bool hasAccount = local && local->email && !services_.store.isAccountLost();
+    const bool isOn = services_.store.syncState().isOn();
+    const bool wasLost = std::exchange(hasAccount_, hasAccount) && !hasAccount && local && local->email;
+    if (wasLost) email_->setText(QString::fromStdString(*local->email));
     email_->setVisible(!hasAccount);
     attach_->setVisible(!hasAccount);
-    delete_->setVisible(hasAccount);
-    mailsOn_->setEnabled(hasAccount);
-    mailsOff_->setEnabled(hasAccount);
+    delete_->setVisible(hasAccount && isOn);
+    mailsOn_->setEnabled(hasAccount && isOn);
+    mailsOff_->setEnabled(hasAccount && isOn);
     sync_->setChecked(settings_[setting::syncEnabled]);
     account_->setText(hasAccount ? QString::fromStdString(*local->email) : tr("Аккаунт"));
+}
+
+void SettingsPanel::showError(QLineEdit& field, const QString& error) {
+    Label& place = &field == address_ ? *addressError_ : *emailError_;
+    place.setText(error);
+    place.setColor(&ThemeColors::danger);
+    place.setVisible(!error.isEmpty());
+    field.setAccessibleDescription(error);
+    setInvalid(field, !error.isEmpty());
+}
+
+void SettingsPanel::refuse(QLineEdit& field, const QString& error) {
+    showError(field, error);
+    leadTo(field);
 }
 
 void SettingsPanel::say(Label& note, const QString& text, Label::Color color) {
@@ -247,25 +274,30 @@ void SettingsPanel::showOutcome(Label& note, const VaultStore::Outcome& outcome,
 /// Whoever has typed an e-mail wants it connected, not the panel closed.
 void SettingsPanel::keyPressEvent(QKeyEvent* event) {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isReturn && address_->hasFocus() && !addressError_->isHidden()) return; // it was found just now
     if (!isReturn || !email_->hasFocus() || email_->text().isEmpty()) return Panel::keyPressEvent(event);
     if (attach_->isEnabled()) attach();
 }
 
 QCoro::Task<> SettingsPanel::attach() {
     const std::string email = trimmedText(*email_);
-    const auto refuse = [this](const QString& error) { say(*accountNote_, error, &ThemeColors::danger); };
-    if (trimmedText(*address_).empty()) co_return refuse(tr("Введите адрес сервера"));
-    if (email.empty()) co_return refuse(tr("Введите e-mail"));
-    if (!services_.store.makeSyncClient(email))
-        co_return refuse(tr("Адрес сервера должен быть вида https://…"));
+    say(*accountNote_, {}, &ThemeColors::text2);
+    if (trimmedText(*address_).empty()) co_return refuse(*address_, tr("Введите адрес сервера"));
+    if (!services_.store.makeSyncClient(email)) co_return refuse(*address_, wrongAddress());
+    if (email.empty()) co_return refuse(*email_, tr("Введите e-mail"));
     const QPointer<SettingsPanel> self(this);
     attach_->setBusy(tr("Подключается…"));
     const auto outcome = co_await services_.store.attachAccount(email);
     if (!self) co_return;
     attach_->setBusy({});
-    if (outcome) isRefused_ = false;
-    showOutcome(*accountNote_, outcome, {});
     followAccount();
+    if (!outcome && outcome.error().kind == VaultError::Kind::takenEmail)
+        co_return say(
+            *accountNote_,
+            tr("Аккаунт с этим e-mail уже есть, и в нём другое хранилище. Чтобы подключить его здесь, "
+               "удалите это хранилище на экране блокировки. Серверы, ключи и сниппеты отсюда пропадут."),
+            &ThemeColors::danger);
+    showOutcome(*accountNote_, outcome, {});
 }
 
 void SettingsPanel::askToDeleteAccount() {
@@ -284,8 +316,6 @@ QCoro::Task<> SettingsPanel::deleteAccount() {
     const auto outcome = co_await services_.store.deleteAccount();
     if (!self) co_return;
     delete_->setBusy({});
-    isRefused_ = !outcome && outcome.error().kind == VaultError::Kind::server;
-    if (isRefused_) email_->setText(account_->text());
     followAccount();
     showOutcome(*accountNote_, outcome, outcome ? tr("Аккаунт удалён") : QString());
 }

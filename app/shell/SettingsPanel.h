@@ -23,8 +23,12 @@ class SettingsPanel final : public Panel {
         QString name;
         QString detail{};
     };
-    /// One more row, whose name comes back. The first of a section bears the section's name.
-    Label* addRow(const QString& section, const RowText& text, const std::vector<QWidget*>& controls);
+    struct Row {
+        Label* name;
+        Label* detail;
+    };
+    /// One more row. The first of a section bears the section's name.
+    Row addRow(const QString& section, const RowText& text, const std::vector<QWidget*>& controls);
     void addLine();
     /// A place below the last row for what came of its actions.
     Label* addNote();
@@ -36,6 +40,9 @@ class SettingsPanel final : public Panel {
     void addAccount();
 
     void followAccount();
+    /// Names what is wrong with a field, below its row's name, where there is always room.
+    void showError(QLineEdit& field, const QString& error);
+    void refuse(QLineEdit& field, const QString& error);
     void say(Label& note, const QString& text, Label::Color color);
     void showOutcome(Label& note, const VaultStore::Outcome& outcome, const QString& success);
     QCoro::Task<> attach();
@@ -50,7 +57,9 @@ class SettingsPanel final : public Panel {
     QCheckBox* sync_ = nullptr;
     QLineEdit* address_ = nullptr;
     QLineEdit* email_ = nullptr;
-    bool isRefused_ = false; ///< the server doesn't know this vault's account, so another may take its place
+    bool hasAccount_ = true; ///< until it is known
+    Label* addressError_ = nullptr;
+    Label* emailError_ = nullptr;
     Label* account_ = nullptr;
     Label* accountNote_ = nullptr;
     Label* mailsNote_ = nullptr;

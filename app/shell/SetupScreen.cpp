@@ -91,6 +91,11 @@ void SetupScreen::setWay(Way way) {
     title_->setText(isNew ? tr("Новое хранилище") : tr("Существующее хранилище"));
     main_->setText(isNew ? tr("Создать хранилище") : tr("Подключить"));
     other_->setText(isNew ? tr("Подключить существующее") : tr("Создать новое хранилище"));
+    // Only an account needs an address. The settings know it where there was one before.
+    const std::string known = store_.settings()[setting::serverURL];
+    if (isNew && email_->text().isEmpty()) address_->clear();
+    if (!isNew && address_->text().isEmpty() && known != setting::serverURL.fallback)
+        address_->setText(QString::fromStdString(known));
     againField_->setVisible(isNew);
     note_->setVisible(isNew);
 
@@ -165,9 +170,15 @@ QCoro::Task<> SetupScreen::go() {
 }
 
 void SetupScreen::showFailure(const VaultError& error) {
-    FormField* field = error.kind == VaultError::Kind::network  ? addressField_
-                       : error.kind == VaultError::Kind::server ? emailField_ // the address was good
-                                                                : passwordField_;
+    const auto field = [&] {
+        switch (error.kind) {
+        case VaultError::Kind::network: return addressField_;
+        case VaultError::Kind::server:
+        case VaultError::Kind::unknownAccount:
+        case VaultError::Kind::takenEmail: return emailField_; // the address was good
+        default: return passwordField_;
+        }
+    }();
     field->refuse(QString::fromStdString(error.description()));
 }
 

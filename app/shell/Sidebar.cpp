@@ -275,8 +275,12 @@ void Sidebar::scrollToFront() {
 void Sidebar::updateSync() {
     using Kind = SyncState::Kind;
     const SyncState& state = services_.store.syncState();
-    syncText_->setText(syncWords(state));
-    syncText_->setColor(state.kind == Kind::failed ? &ThemeColors::danger : &ThemeColors::text2);
+    const bool isLost = state.isOn() && services_.store.isAccountLost();
+    syncText_->setContentsMargins(0, 0, 0, isLost ? 6 : 0);
+    syncText_->setWordWrap(isLost); // it stays until the person does something
+    syncText_->setText(isLost ? tr("Сервер не знает этот аккаунт. Подключите его снова в настройках.")
+                              : syncWords(state));
+    syncText_->setColor(isLost || state.kind == Kind::failed ? &ThemeColors::danger : &ThemeColors::text2);
     sync_->setEnabled(state.canStart());
 }
 

@@ -17,11 +17,13 @@ constexpr qsizetype longestComplaint = 200; // letters of a server's own words; 
 struct Refusal {
     std::string_view code;
     std::string_view message;
+    VaultError::Kind kind = VaultError::Kind::server;
 };
 constexpr Refusal refusals[] = {
-    {"unauthorized", "неверный e-mail или мастер-пароль"},
+    {"unauthorized", "неверный e-mail или мастер-пароль", VaultError::Kind::unknownAccount},
     {"too_many_attempts", "слишком много попыток, подождите 15 минут"},
-    {"email_taken", "аккаунт с этим e-mail уже есть — войдите в него («Подключить существующее»)"},
+    {"email_taken", "аккаунт с этим e-mail уже есть — войдите в него («Подключить существующее»)",
+     VaultError::Kind::takenEmail},
     {"invalid_email", "проверьте e-mail"},
     {"invalid_input", "проверьте e-mail"},
 };
@@ -79,13 +81,13 @@ struct SyncClient::Reply {
     QJsonObject fields;
 
     std::unexpected<VaultError> refusal() const {
-        std::string message = "сервер ответил HTTP " + std::to_string(status);
-        if (const QJsonValue error = fields["error"_L1]; error.isString()) {
-            message = error.toString().left(longestComplaint).toStdString();
-            const auto* known = std::ranges::find(refusals, message, &Refusal::code);
-            if (known != std::end(refusals)) message = known->message;
-        }
-        return std::unexpected(VaultError{VaultError::Kind::server, std::move(message)});
+        const QJsonValue error = fields["error"_L1];
+        const std::string complaint = error.isString() ? error.toString().left(longestComplaint).toStdString()
+                                                       : "сервер ответил HTTP " + std::to_string(status);
+        const auto* known = std::ranges::find(refusals, complaint, &Refusal::code);
+        if (known != std::end(refusals))
+            return std::unexpected(VaultError{known->kind, std::string(known->message)});
+        return std::unexpected(VaultError{VaultError::Kind::server, complaint});
     }
 };
 

@@ -55,6 +55,7 @@ QCoro::Task<VaultStore::Outcome> VaultStore::attachAccount(std::string email) {
     local_->remoteRev = rev;
     local_->email = client->email;
     local_->dirty = true;
+    isAccountLost_ = false;
     settings_.set(setting::syncEnabled, true);
     if (const auto written = writeLocalFile(); !written) co_return written;
     scheduleSync(0s);
@@ -65,8 +66,10 @@ QCoro::Task<VaultStore::Outcome> VaultStore::deleteAccount() {
     const auto client = account();
     if (!client || !keys_) co_return {};
     const std::string vault = local_->salt;
-    if (const auto deleted = co_await answer(client->deleteAccount(keys_->authKey)); !deleted)
+    if (const auto deleted = co_await answer(client->deleteAccount(keys_->authKey)); !deleted) {
+        noteRefusal(deleted.error());
         co_return deleted;
+    }
     // Locked or not, this vault has no account any more; another one may have come in its place.
     if (!local_ || local_->salt != vault) co_return {};
 
@@ -75,6 +78,12 @@ QCoro::Task<VaultStore::Outcome> VaultStore::deleteAccount() {
     settings_.set(setting::syncEnabled, false);
     publish({.kind = SyncState::Kind::off});
     co_return writeLocalFile();
+}
+
+void VaultStore::noteRefusal(const VaultError& error) {
+    if (error.kind != VaultError::Kind::unknownAccount || isAccountLost_) return;
+    isAccountLost_ = true;
+    changed.notify();
 }
 
 QCoro::Task<VaultStore::Outcome> VaultStore::setNotifyHosts(bool notify) {

@@ -4,8 +4,10 @@ namespace tidewell {
 
 std::string VaultError::description() const {
     switch (kind) {
-    case Kind::server: return "Сервер синхронизации: " + message;
-    case Kind::network: return "Нет связи с сервером синхронизации: " + message;
+    case Kind::server:
+    case Kind::unknownAccount:
+    case Kind::takenEmail: return "Сервер синхронизации: " + message;
+    case Kind::network: return "Нет связи с сервером: " + message;
     case Kind::crypto: return "Ошибка шифрования";
     case Kind::wrongPassword: return "Неверный мастер-пароль";
     case Kind::corrupted: return "Файл хранилища повреждён";

@@ -136,6 +136,7 @@ void VaultStore::didUnlock(const MasterKeys& keys, VaultData vault, KeySource so
     if (settings_[setting::touchIDEnabled] && source == KeySource::password) keychain_.enable(keys);
     phase_ = Phase::unlocked;
     ++unlocks_;
+    isAccountLost_ = false;
     noteActivity();
     syncState_ = {.kind = stateBetweenSyncs()};
     agent_.sync(visibleKeys());

@@ -33,6 +33,8 @@ struct SyncState {
     Timestamp time{};   ///< with `ok`: when
     std::string text{}; ///< with `failed`: why, for the user
 
+    /// Whether there is an account to synchronise with.
+    bool isOn() const { return kind != Kind::off && kind != Kind::needsAccount; }
     /// Whether the user can synchronise now.
     bool canStart() const { return kind == Kind::ok || kind == Kind::failed || kind == Kind::idle; }
     bool operator==(const SyncState&) const = default;
@@ -106,6 +108,9 @@ class VaultStore {
     // The sync account.
 
     QCoro::Task<Outcome> attachAccount(std::string email);
+    /// The server has refused this vault's account, which was deleted elsewhere or went with the server. It
+    /// can be attached again.
+    bool isAccountLost() const { return isAccountLost_; }
     QCoro::Task<Outcome> deleteAccount();
     QCoro::Task<Outcome> setNotifyHosts(bool notify);
     void setTouchIDEnabled(bool enabled);
@@ -178,6 +183,7 @@ class VaultStore {
     void publish(SyncState state);
 
     QCoro::Task<> performSync(SyncClient client, MasterKeys keys);
+    void noteRefusal(const VaultError& error);
     void finishSync(std::int64_t rev, const VaultData& there);
 
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the store
@@ -198,6 +204,7 @@ class VaultStore {
     bool isSaved_ = true;       ///< whether its file holds the same
     std::uint64_t unlocks_ = 0; ///< so many until now: tells an answer that it comes too late
     bool isSyncing_ = false;
+    bool isAccountLost_ = false;
     platform::BootClock::time_point lastSynced_;
     platform::BootClock::time_point lastActivity_ = platform::BootClock::now();
     platform::Timer pendingSync_;

@@ -99,10 +99,12 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
         if (isOver()) co_return;
         if (!copy) {
             // The account may be gone, and with it the copy that a person may count on who forgets this one.
-            const bool isRefused = copy.error().kind == VaultError::Kind::server;
+            const bool isRefused = copy.error().kind != VaultError::Kind::network;
             if (isRefused && !local_->dirty) persist(Change::edit);
+            noteRefusal(copy.error());
             co_return publish(failed(copy.error().description()));
         }
+        isAccountLost_ = false;
         const auto there = copy->vault ? keys.open(*copy->vault) : VaultData();
         if (!there) co_return publish(failed(there.error().description()));
         if (phase_ != Phase::unlocked) co_return;

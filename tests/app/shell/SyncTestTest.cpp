@@ -53,5 +53,5 @@ TEST_F(SyncTest, passesAndLeavesThePersonsSettingsAlone) {
 
 TEST_F(SyncTest, failsOnceWithoutAServer) {
     EXPECT_EQ(outcome("http://127.0.0.1:1/"),
-              "FAIL error: Нет связи с сервером синхронизации: Connection refused\n\nsync: 1 FAILED\n1");
+              "FAIL error: Нет связи с сервером: Connection refused\n\nsync: 1 FAILED\n1");
 }

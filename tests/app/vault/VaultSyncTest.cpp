@@ -516,6 +516,10 @@ TEST(VaultSync, anAccountIsAttachedOnceAndDeleted) {
     EXPECT_EQ(complaint(QCoro::waitFor(sameVault.store->deleteAccount())),
               "Сервер синхронизации: неверный e-mail или мастер-пароль");
     EXPECT_EQ(sameVault.store->local()->email, email);
+    EXPECT_TRUE(sameVault.store->isAccountLost());
+    ASSERT_TRUE(QCoro::waitFor(sameVault.store->attachAccount(email)));
+    EXPECT_FALSE(sameVault.store->isAccountLost());
+    EXPECT_EQ(sameVault.sync(), Kind::ok);
 
     a.store->lock();
     EXPECT_EQ(complaint(QCoro::waitFor(a.store->attachAccount(email))),

@@ -124,10 +124,72 @@ TEST(MainWindow, connectsAnAccountWhenItsEMailIsTyped) {
     QCoreApplication::processEvents();
     test.type("E-mail", "me@example.org");
     TestWindow::pressKey(Qt::Key_Return);
-    const QLabel* refusal = nullptr;
-    for (const auto* label : test.window.findChildren<QLabel*>())
-        if (label->isVisible() && label->text() == "Введите адрес сервера") refusal = label;
-    EXPECT_TRUE(refusal) << "the panel stays and tries";
+    EXPECT_TRUE(shows(test, "Введите адрес сервера")) << "the panel stays and tries";
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Адрес сервера синхронизации"));
+}
+
+/// A vault that may have an account, and a server that gives one answer to everything.
+struct VaultWithServer : TestMachine {
+    VaultWithServer(const LocalFile& local, int status, const char* answer) : store(storeOn(sealed(local))) {
+        setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+        server.answerWith(status, answer);
+        settings.set(setting::serverURL, server.url());
+    }
+
+    const MasterKeys keys = *MasterKeys::derive("silver maple lanterns", {}, 1);
+    CannedServer server;
+    VaultStore store;
+
+  private:
+    std::string sealed(LocalFile local) const {
+        EXPECT_TRUE(local.seal({}, keys));
+        return local.json();
+    }
+};
+
+TEST(MainWindow, leadsBackToAnAccountThatTheServerNoLongerKnows) {
+    for (const bool isLost : {true, false}) {
+        VaultWithServer machine({.email = "me@example.org"}, 401,
+                                isLost ? R"({"error":"unauthorized"})" : R"({"error":"too_many_attempts"})");
+        const TestWindow test(machine);
+        ASSERT_TRUE(machine.store.openLocal(machine.keys));
+        waitUntil([&] { return machine.store.syncState().kind == SyncState::Kind::failed; });
+        EXPECT_EQ(shows(test, "Сервер не знает этот аккаунт. Подключите его снова в настройках."), isLost);
+        test.press("Настройки");
+        EXPECT_EQ(test.find("Подключить") != nullptr, isLost);
+        EXPECT_EQ(test.find("Удалить аккаунт…") == nullptr, isLost);
+        if (isLost) EXPECT_EQ(test.find<QLineEdit>("E-mail")->text(), "me@example.org");
+    }
+}
+
+TEST(MainWindow, findsAWrongAddressAtItsField) {
+    OpenVault machine;
+    TestWindow test(machine);
+    test.press("Настройки");
+    test.window.activateWindow();
+    QCoreApplication::processEvents();
+    const QWidget* const panel = test.find("Готово")->parentWidget();
+    const QRect place = panel->geometry();
+    test.type("Адрес сервера синхронизации", "example.org");
+    TestWindow::pressKey(Qt::Key_Return);
+    const QWidget* const address = test.find("Адрес сервера синхронизации");
+    ASSERT_TRUE(address) << "the panel stays";
+    EXPECT_EQ(address->accessibleDescription(), "Нужен адрес вида https://…");
+    EXPECT_EQ(panel->geometry(), place);
+    test.type("Адрес сервера синхронизации", "https://example.org");
+    EXPECT_EQ(address->accessibleDescription(), "");
+}
+
+TEST(MainWindow, knowsTheServerOfAnExistingVaultWhereItWasSet) {
+    NoVault machine;
+    machine.settings.set(setting::serverURL, "https://sync.example.org/");
+    const TestWindow test(machine);
+    const auto address = [&] { return test.find<QLineEdit>("Адрес сервера синхронизации")->text(); };
+    EXPECT_EQ(address(), "");
+    test.press("Подключить существующее");
+    EXPECT_EQ(address(), "https://sync.example.org/");
+    test.press("Создать новое хранилище");
+    EXPECT_EQ(address(), "") << "a new vault needs none";
 }
 
 TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
@@ -340,21 +402,15 @@ TEST(MainWindow, showsAWrongPasswordInTheLowestWindow) {
     machine.store.lock();
     test.type("Мастер-пароль", "wrong");
     test.press("Открыть");
-    const auto isSeen = [&] {
-        for (const QLabel* label : test.window.findChildren<QLabel*>())
-            if (label->text() == "Неверный мастер-пароль")
-                return label->visibleRegion().boundingRect().height() >= label->fontMetrics().height();
-        return false;
-    };
     waitUntil([&] { return test.find("Открыть") != nullptr; });
-    EXPECT_TRUE(isSeen());
+    const QLabel* error = nullptr;
+    for (const QLabel* label : test.window.findChildren<QLabel*>())
+        if (label->text() == "Неверный мастер-пароль") error = label;
+    ASSERT_TRUE(error);
+    EXPECT_EQ(error->visibleRegion().boundingRect(), error->rect());
 }
 
 TEST(MainWindow, tellsWhatIsLostWithAVault) {
-    struct LockedVault : TestMachine {
-        explicit LockedVault(const LocalFile& local) : store(storeOn(local.json())) {}
-        VaultStore store;
-    };
     struct Case {
         const char* email;
         bool hasUnsentEdits;
@@ -371,14 +427,10 @@ TEST(MainWindow, tellsWhatIsLostWithAVault) {
         {"me@example.org", false, "<h1>Bad Gateway</h1>", "При последней синхронизации на нём было всё"},
         {"me@example.org", true, "<h1>Bad Gateway</h1>", "нет последних изменений"},
     };
-    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
     for (const Case& example : cases) {
-        CannedServer server;
-        server.answerWith(200, example.answer);
         LocalFile local{.salt = "AAEC", .dirty = example.hasUnsentEdits};
         if (example.email) local.email = example.email;
-        LockedVault machine(local);
-        machine.settings.set(setting::serverURL, server.url());
+        VaultWithServer machine(local, 200, example.answer);
         const TestWindow test(machine);
         test.press("Удалить хранилище с этого компьютера…");
         waitUntil([&] { return test.find("Удалить") != nullptr; });
