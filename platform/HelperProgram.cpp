@@ -95,16 +95,22 @@ class SpawnRules {
 
 } // namespace
 
-HelperProgram::Result HelperProgram::run(const Command& command, Duration limit) {
+HelperProgram::Result HelperProgram::run(const Command& command, Duration limit,
+                                         const std::stop_token& stop) {
     const Instant deadline = Clock::now() + limit;
     int ends[2] = {-1, -1};
     if (pipe2(ends, O_CLOEXEC) != 0) return {.output = std::system_category().message(errno)};
     const Descriptor output(ends[0]);
     HelperProgram program(command, fileInMemory(command.input), Descriptor(ends[1]));
     if (program.startError_ != 0) return {.output = std::system_category().message(program.startError_)};
+    program.startGuard(); // without one it still ends by itself
 
     Result result;
-    if (readToEnd(output, deadline, result.output) && program.endsBefore(deadline)) {
+    const bool hasEnded = [&] {
+        const std::stop_callback killer(stop, [&] { program.killSession(); });
+        return readToEnd(output, deadline, result.output) && program.endsBefore(deadline);
+    }();
+    if (hasEnded) {
         result.status = program.reap();
     } else {
         program.killSession();
@@ -152,7 +158,6 @@ bool HelperProgram::startGuard() {
 void HelperProgram::stop() {
     if (!process_) return;
     kill(leader_, SIGTERM);
-    guard_.reset(); // before the process number can be somebody else's
     if (!endsBefore(Clock::now() + 2s)) killSession();
     reap();
 }
@@ -179,6 +184,7 @@ void HelperProgram::killSession() const {
 }
 
 int HelperProgram::reap() {
+    guard_.reset(); // before the process number can be somebody else's
     int status = 0;
     while (waitpid(leader_, &status, 0) < 0 && errno == EINTR) {
     }

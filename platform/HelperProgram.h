@@ -4,6 +4,7 @@
 #include "platform/Time.h"
 
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <sys/types.h>
 #include <vector>
@@ -28,8 +29,8 @@ class HelperProgram {
     };
 
     /// Runs a program to its end. Past the limit, or a megabyte of output, everything in its session is
-    /// killed.
-    static Result run(const Command& command, Duration limit);
+    /// killed, as it is when somebody asks for a stop or this program ends.
+    static Result run(const Command& command, Duration limit, const std::stop_token& stop = {});
 
     /// Starts a program that works until it is stopped, or until this one ends, however that happens. When it
     /// doesn't start, it just isn't running.

@@ -11,6 +11,7 @@
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace tidewell {
 
@@ -69,41 +70,79 @@ AgentManager::~AgentManager() {
 }
 
 void AgentManager::sync(std::vector<SSHKeyEntry> keys) {
-    queue_.async([this, keys = std::move(keys)] { applyKeys(keys); });
+    requests_.withLock([&](Requests& requests) { requests.keys = std::move(keys); });
+    queue_.async([this] { handleRequests(); });
 }
 
 void AgentManager::stop() {
-    queue_.sync([this] { stopAgent(); });
+    requests_.withLock([](Requests& requests) {
+        requests.end.request_stop();
+        requests.keys.reset();
+    });
+    queue_.sync([this] { handleRequests(); });
 }
 
-void AgentManager::whenReady(std::shared_ptr<platform::Queue> queue, platform::Job job) {
-    queue_.async([queue = std::move(queue), job = std::move(job)] mutable { queue->async(std::move(job)); });
+void AgentManager::whenReady(std::vector<platform::Uuid> keys, std::shared_ptr<platform::Queue> queue,
+                             platform::Job job) {
+    requests_.withLock([&](Requests& requests) {
+        requests.logins.emplace_back(std::move(keys), std::move(queue), std::move(job));
+    });
+    queue_.async([this] { handleRequests(); });
 }
 
 fs::path AgentManager::publicKeyFile(const platform::Uuid& key) const {
     return publicKeyFolder_ / (key.text() + ".pub");
 }
 
-void AgentManager::applyKeys(const std::vector<SSHKeyEntry>& keys) {
+/// Looks after each key whether somebody has asked for something more urgent.
+void AgentManager::handleRequests() {
+    do {
+        Requests requests = requests_.withLock([](Requests& all) { return std::exchange(all, {}); });
+        if (requests.end.stop_requested()) stopAgent();
+        if (requests.keys) applyKeys(std::move(*requests.keys));
+        for (Login& login : requests.logins) prepare(std::move(login));
+    } while (loadNextKey());
+}
+
+void AgentManager::applyKeys(std::vector<SSHKeyEntry> keys) {
     std::map<platform::Uuid, std::size_t> wanted;
     for (const SSHKeyEntry& key : keys) wanted.emplace(key.id, materialHash(key));
     // The only way for a single key to leave the agent is a new agent.
     const bool holdsOnlyWanted = std::ranges::includes(wanted, loadedKeyHash_);
     if (!holdsOnlyWanted) stopAgent();
-    const bool hasAgent = startAgent();
-
-    for (const SSHKeyEntry& key : keys) {
-        if (loadedKeyHash_.contains(key.id) || key.privateKey.empty()) continue;
-        if (hasAgent && tools_.addToAgent(socketPath_, key.privateKey, key.passphrase))
-            loadedKeyHash_.emplace(key.id, wanted[key.id]);
-        writePublicKey(key);
-    }
+    keys_ = std::move(keys);
+    tried_.clear();
+    startAgent();
 }
 
-/// False where the socket could be somebody else's.
-bool AgentManager::startAgent() {
-    if (!folder_ || !folder_->isInPlace()) return false;
-    if (agent_ && agent_->isRunning()) return true;
+void AgentManager::prepare(Login login) {
+    if (!keys_.empty()) startAgent();
+    for (const SSHKeyEntry& key : keys_)
+        if (std::ranges::count(login.keys, key.id) > 0) load(key);
+    login.queue->async(std::move(login.job));
+}
+
+/// False when none is left.
+bool AgentManager::loadNextKey() {
+    const auto next =
+        std::ranges::find_if(keys_, [&](const SSHKeyEntry& key) { return !tried_.contains(key.id); });
+    if (next == keys_.end()) return false;
+    load(*next);
+    return true;
+}
+
+void AgentManager::load(const SSHKeyEntry& key) {
+    const bool isNew = tried_.insert(key.id).second && !loadedKeyHash_.contains(key.id);
+    if (!isNew || key.privateKey.empty()) return;
+    const auto end = requests_.withLock([](const Requests& next) { return next.end.get_token(); });
+    if (isOurs() && tools_.addToAgent(socketPath_, key.privateKey, key.passphrase, end))
+        loadedKeyHash_.emplace(key.id, materialHash(key));
+    writePublicKey(key);
+}
+
+/// Unless it runs, or the socket could be somebody else's.
+void AgentManager::startAgent() {
+    if (!isOurs() || (agent_ && agent_->isRunning())) return;
     discardOldSocket();
     agent_ = std::make_unique<platform::HelperProgram>(platform::HelperProgram::Command{
         .path = "/usr/bin/ssh-agent",
@@ -111,14 +150,19 @@ bool AgentManager::startAgent() {
         .environment = {"PATH=/usr/bin:/bin"},
     });
     loadedKeyHash_.clear();
+    tried_.clear();
     for (int i = 0; i < 50 && !hasSocket(); ++i) std::this_thread::sleep_for(20ms);
-    return true;
 }
 
 void AgentManager::stopAgent() {
     agent_.reset();
     loadedKeyHash_.clear();
+    keys_.clear();
     if (folder_) unlink(socketPath_.c_str());
+}
+
+bool AgentManager::isOurs() const {
+    return folder_ && folder_->isInPlace();
 }
 
 bool AgentManager::hasSocket() const {

@@ -4,6 +4,7 @@
 #include "app/vault/KeyAgent.h"
 #include "app/vault/Surroundings.h"
 #include "app/vault/VaultData.h"
+#include "engine/model/Locked.h"
 #include "platform/Descriptor.h"
 #include "platform/FileLock.h"
 #include "platform/HelperProgram.h"
@@ -12,6 +13,8 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -30,13 +33,15 @@ class AgentManager final : public KeyAgent {
 
     /// Brings the agent in step with the vault's keys, without tombstones. Returns at once.
     void sync(std::vector<SSHKeyEntry> keys) override;
-    /// Waits for what `sync` has begun, then ends the agent.
+    /// Ends the agent, and gives up the keys that are still on their way there.
     void stop() override;
 
-    /// Where everything happens to the agent, in the order it was asked for.
+    /// Where everything happens to the agent.
     platform::Queue& queue() { return queue_; }
-    /// Runs the job on the other queue once the agent has done what it was asked for so far. Nobody waits.
-    void whenReady(std::shared_ptr<platform::Queue> queue, platform::Job job);
+    /// Runs the job on the other queue once these keys, which go before all others, were loaded. An agent
+    /// that was ended from outside is replaced for them. Nobody waits.
+    void whenReady(std::vector<platform::Uuid> keys, std::shared_ptr<platform::Queue> queue,
+                   platform::Job job);
 
     const std::string& socketPath() const { return socketPath_; }
     /// Names the key to ssh. Written when the key is loaded, and never deleted.
@@ -58,9 +63,26 @@ class AgentManager final : public KeyAgent {
         bool isInPlace() const;
     };
 
-    void applyKeys(const std::vector<SSHKeyEntry>& keys);
-    bool startAgent();
+    struct Login {
+        std::vector<platform::Uuid> keys;
+        std::shared_ptr<platform::Queue> queue;
+        platform::Job job;
+    };
+    /// What nobody has seen to yet.
+    struct Requests {
+        std::stop_source end{}; ///< of the agent, and of the key that is on its way there
+        std::optional<std::vector<SSHKeyEntry>> keys{};
+        std::vector<Login> logins{};
+    };
+
+    void handleRequests();
+    void applyKeys(std::vector<SSHKeyEntry> keys);
+    void prepare(Login login);
+    bool loadNextKey();
+    void load(const SSHKeyEntry& key);
+    void startAgent();
     void stopAgent();
+    bool isOurs() const;
     bool hasSocket() const;
     void discardOldSocket();
     void writePublicKey(const SSHKeyEntry& key);
@@ -70,7 +92,11 @@ class AgentManager final : public KeyAgent {
     const std::filesystem::path publicKeyFolder_;
     const KeyTools tools_;
 
+    cobaltine::Locked<Requests> requests_;
+
     // Used on the queue only.
+    std::vector<SSHKeyEntry> keys_;  ///< of the open vault
+    std::set<platform::Uuid> tried_; ///< with the present agent, since the vault's last change
     std::unique_ptr<platform::HelperProgram> agent_;
     std::map<platform::Uuid, std::size_t> loadedKeyHash_; ///< of text and passphrase, as the agent has them
 

@@ -20,17 +20,19 @@ using Texts = std::vector<std::string>;
 
 constexpr std::string_view whitespace = " \t\r\n\v\f";
 
-HelperProgram::Result runTool(const char* path, Texts arguments, Texts environment, std::string input = {}) {
+HelperProgram::Result runTool(const char* path, Texts arguments, Texts environment, std::string input = {},
+                              const std::stop_token& stop = {}) {
     environment.insert(environment.begin(), "PATH=/usr/bin:/bin");
-    return HelperProgram::run({path, std::move(arguments), std::move(environment), std::move(input)}, 15s);
+    return HelperProgram::run({path, std::move(arguments), std::move(environment), std::move(input)}, 15s,
+                              stop);
 }
 
 HelperProgram::Result runKeygen(Texts arguments, Texts environment = {}) {
     return runTool("/usr/bin/ssh-keygen", std::move(arguments), std::move(environment));
 }
 
-bool runSshAdd(Texts arguments, Texts environment, std::string input = {}) {
-    return runTool("/usr/bin/ssh-add", std::move(arguments), std::move(environment), std::move(input))
+bool runSshAdd(Texts arguments, Texts environment, std::string input = {}, const std::stop_token& stop = {}) {
+    return runTool("/usr/bin/ssh-add", std::move(arguments), std::move(environment), std::move(input), stop)
                .status == 0;
 }
 
@@ -133,11 +135,11 @@ std::optional<std::string> KeyTools::fingerprint(std::string_view publicKey) {
     return "SHA256:" + digest;
 }
 
-bool KeyTools::addToAgent(const std::string& socket, std::string_view privateKey,
-                          std::string_view passphrase) const {
+bool KeyTools::addToAgent(const std::string& socket, std::string_view privateKey, std::string_view passphrase,
+                          const std::stop_token& stop) const {
     Texts environment = askpassEnvironment(askpassProgram_, passphrase);
     environment.push_back("SSH_AUTH_SOCK=" + socket);
-    return runSshAdd({"-q", "-"}, std::move(environment), normalized(privateKey));
+    return runSshAdd({"-q", "-"}, std::move(environment), normalized(privateKey), stop);
 }
 
 bool KeyTools::emptyAgent(const std::string& socket) {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <string_view>
 
@@ -29,9 +30,9 @@ class KeyTools {
     /// As ssh shows it: "SHA256:" and the digest of the key.
     static std::optional<std::string> fingerprint(std::string_view publicKey);
 
-    /// Loads the key into the agent at the socket.
-    bool addToAgent(const std::string& socket, std::string_view privateKey,
-                    std::string_view passphrase) const;
+    /// Loads the key into the agent at the socket, unless somebody asks for a stop before.
+    bool addToAgent(const std::string& socket, std::string_view privateKey, std::string_view passphrase,
+                    const std::stop_token& stop = {}) const;
     /// Makes the agent at the socket forget all its keys.
     static bool emptyAgent(const std::string& socket);
 

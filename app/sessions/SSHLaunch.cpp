@@ -82,18 +82,24 @@ Texts environment() {
 
 SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentManager& agent,
                     const std::optional<std::string>& command) {
-    return {
+    SSHLaunch launch{
         .executable = "/usr/bin/ssh",
         .args = arguments(host, vault, agent, command),
         .env = environment(),
     };
+    for (const HostEntry* one : {jumpHostOf(host, vault), &host}) {
+        const SSHKeyEntry* key = one ? keyOf(*one, vault) : nullptr;
+        if (!key || std::ranges::count(launch.keys, key->id) > 0) continue;
+        launch.keys.push_back(key->id);
+    }
+    return launch;
 }
 
 std::vector<std::string> identityOptions(const HostEntry& host, const VaultData& vault,
                                          const AgentManager& agent) {
     switch (host.auth) {
     case AuthMethod::key: {
-        const SSHKeyEntry* key = visible(vault.keys, host.keyId);
+        const SSHKeyEntry* key = keyOf(host, vault);
         if (!key) return {};
         return {"-i", agent.publicKeyFile(key->id),         "-o", "IdentitiesOnly=yes",
                 "-o", "IdentityAgent=" + agent.socketPath()};
@@ -111,9 +117,8 @@ const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {
     return jumpHost && jumpHost->id != host.id ? jumpHost : nullptr;
 }
 
-bool needsAgent(const HostEntry& host, const VaultData& vault) {
-    const HostEntry* jumpHost = jumpHostOf(host, vault);
-    return host.auth == AuthMethod::key || (jumpHost && jumpHost->auth == AuthMethod::key);
+const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault) {
+    return host.auth == AuthMethod::key ? visible(vault.keys, host.keyId) : nullptr;
 }
 
 std::string sshDestination(const HostEntry& host) {

@@ -13,7 +13,8 @@ namespace tidewell {
 struct SSHLaunch {
     std::string executable;
     std::vector<std::string> args;
-    std::vector<std::string> env; ///< all of it
+    std::vector<std::string> env;       ///< all of it
+    std::vector<platform::Uuid> keys{}; ///< that the agent must have before
 
     bool operator==(const SSHLaunch&) const = default;
 };
@@ -29,8 +30,8 @@ std::vector<std::string> identityOptions(const HostEntry& host, const VaultData&
 /// The server through which ssh reaches the host; null when it goes there directly.
 const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault);
 
-/// Whether the way to the host needs a key that only the agent has.
-bool needsAgent(const HostEntry& host, const VaultData& vault);
+/// The vault's key with which the host lets the person in; null when it does that in another way.
+const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault);
 
 /// "user@host", or the host alone.
 std::string sshDestination(const HostEntry& host);

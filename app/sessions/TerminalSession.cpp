@@ -128,10 +128,10 @@ void TerminalSession::start() {
     const auto launchNow = [self] {
         if (const auto session = self.lock()) session->launch();
     };
-    if (start_.needsAgent)
-        helpers_.agent.whenReady(helpers_.mainQueue, launchNow);
-    else
+    if (start_.launch.keys.empty())
         helpers_.mainQueue->async(launchNow);
+    else
+        helpers_.agent.whenReady(start_.launch.keys, helpers_.mainQueue, launchNow);
 }
 
 void TerminalSession::reconnect() {

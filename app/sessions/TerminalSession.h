@@ -39,7 +39,6 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
         SSHLaunch launch;
         SSHLaunch reconnectLaunch;            ///< for every later start
         std::optional<std::string> command{}; ///< that the first one runs in place of a shell
-        bool needsAgent = false;
     };
 
     TerminalSession(HostEntry host, Start start, const Helpers& helpers);

@@ -34,7 +34,6 @@ void TerminalSessions::open(const HostEntry& host, Opening opening) {
         .launch = sshLaunch(host, vault, helpers_.agent, opening.command),
         .reconnectLaunch = sshLaunch(host, vault, helpers_.agent),
         .command = opening.command,
-        .needsAgent = needsAgent(host, vault),
     };
     const auto session = std::make_shared<TerminalSession>(host, std::move(start), helpers_);
     if (opening.title) session->setTitle(*opening.title);

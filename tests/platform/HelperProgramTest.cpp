@@ -1,8 +1,11 @@
 #include "platform/HelperProgram.h"
 
 #include <csignal>
+#include <filesystem>
 #include <fstream>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <iostream>
 #include <sstream>
 #include <sys/resource.h>
 #include <thread>
@@ -23,6 +26,18 @@ bool isGone(pid_t process) {
     std::ifstream file("/proc/" + std::to_string(process) + "/stat");
     std::string number, name, state;
     return !(file >> number >> name >> state) || state == "Z" || state == "X";
+}
+
+std::vector<pid_t> children() {
+    std::vector<pid_t> found;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
+        std::ifstream file(entry.path() / "stat");
+        std::string number, name, state;
+        pid_t parent = 0;
+        if (file >> number >> name >> state >> parent && parent == getpid())
+            found.push_back(std::stoi(number));
+    }
+    return found;
 }
 
 bool becomesTrue(const std::function<bool()>& condition) {
@@ -71,6 +86,28 @@ TEST(HelperProgram, isKilledWhenItWritesWithoutEnd) {
     EXPECT_EQ(result.status, -1);
     EXPECT_LT(result.output.size(), 2u << 20);
     EXPECT_TRUE(becomesTrue([&] { return isGone(std::stoi(result.output)); }));
+}
+
+TEST(HelperProgram, isKilledWhenSomebodyAsksForAStop) {
+    std::stop_source stop;
+    stop.request_stop();
+    EXPECT_EQ(HelperProgram::run(shell("sleep 1000"), 500s, stop.get_token()).status, 128 + 9);
+}
+
+TEST(HelperProgramDeathTest, takesAlongWhatItRuns) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto runAndDie = [] {
+        std::thread([] { HelperProgram::run(shell("exec sleep 1000"), 500s); }).detach();
+        becomesTrue([] { return children().size() == 2; }); // and its guard
+        for (const pid_t child : children()) std::cerr << child << ' ';
+        raise(SIGKILL);
+    };
+    std::string started;
+    const auto remembered = [&](const std::string& output) { return !(started = output).empty(); };
+    EXPECT_EXIT(runAndDie(), testing::KilledBySignal(SIGKILL), testing::ResultOf(remembered, true));
+    std::istringstream processes(started);
+    for (pid_t process = 0; processes >> process;)
+        EXPECT_TRUE(becomesTrue([&] { return isGone(process); })) << process;
 }
 
 TEST(HelperProgram, worksUntilItIsStopped) {

@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <cstring>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <iostream>
@@ -115,13 +116,60 @@ TEST_F(AgentManagerTest, leavesOutKeysThatDoNotOpen) {
     EXPECT_EQ(held(agent.socketPath()), listed({misremembered, good}));
 }
 
-TEST_F(AgentManagerTest, replacesAnAgentThatDied) {
-    const SSHKeyEntry key = newKey("a");
-    sync({key});
-    kill(listener(agent.socketPath()), SIGKILL);
-    while (listener(agent.socketPath()) != 0) usleep(1000);
-    sync({key});
-    EXPECT_EQ(held(agent.socketPath()), listed({key}));
+TEST_F(AgentManagerTest, loadsTheKeysOfALoginFirst) {
+    const SSHKeyEntry a = newKey("a"), b = newKey("b"), jumpHosts = newKey("j"), hosts = newKey("h");
+    std::promise<void> allIsAskedFor;
+    agent.queue().async([&] { allIsAskedFor.get_future().wait(); });
+    agent.sync({a, b, jumpHosts, hosts});
+    std::string heldAtLogin;
+    const auto login = std::make_shared<platform::SerialQueue>("login");
+    agent.whenReady({hosts.id, jumpHosts.id}, login, [&] { heldAtLogin = held(agent.socketPath()); });
+    allIsAskedFor.set_value();
+    agent.queue().sync([] {});
+    login->sync([] {});
+    EXPECT_THAT(heldAtLogin, testing::StartsWith(listed({jumpHosts, hosts})));
+    EXPECT_EQ(held(agent.socketPath()), listed({jumpHosts, hosts, a, b}));
+}
+
+TEST_F(AgentManagerTest, replacesAnAgentThatWasEndedFromOutside) {
+    const SSHKeyEntry a = newKey("a"), b = newKey("b");
+    const auto endAgent = [&] {
+        kill(listener(agent.socketPath()), SIGKILL);
+        while (listener(agent.socketPath()) != 0) usleep(1000);
+    };
+    sync({a, b});
+    endAgent();
+    sync({a, b});
+    EXPECT_EQ(held(agent.socketPath()), listed({a, b}));
+
+    endAgent();
+    const auto login = std::make_shared<platform::SerialQueue>("login");
+    agent.whenReady({b.id}, login, [] {});
+    agent.queue().sync([] {});
+    EXPECT_EQ(held(agent.socketPath()), listed({b, a})) << "the next login needs it";
+
+    agent.stop();
+    agent.whenReady({b.id}, login, [] {});
+    agent.queue().sync([] {});
+    EXPECT_FALSE(fs::exists(agent.socketPath())) << "the vault is locked";
+}
+
+/// Here the first passphrase is never answered.
+TEST(AgentManager, givesUpTheKeysOnTheirWayWhenItStops) {
+    const FreshSurroundings folder;
+    Surroundings surroundings = *folder;
+    const std::string asked = surroundings.applicationFolder / "asked";
+    surroundings.askpassProgram = surroundings.applicationFolder / "askpass";
+    ASSERT_TRUE(platform::replaceFile(surroundings.askpassProgram,
+                                      "#!/bin/sh\necho once >>" + asked + "\nexec sleep 1000\n"));
+    chmod(surroundings.askpassProgram.c_str(), 0700);
+
+    AgentManager agent(surroundings);
+    agent.sync({newKey("a", "secret"), newKey("b", "secret")});
+    while (!fs::exists(asked)) usleep(1000);
+    agent.stop();
+    EXPECT_EQ(*platform::readFile(asked), "once\n");
+    EXPECT_FALSE(fs::exists(agent.socketPath()));
 }
 
 TEST_F(AgentManagerTest, leavesTheFolderOfAnotherProgramAlone) {

@@ -222,8 +222,7 @@ struct TabLoginTest : TerminalSessionTest {
         launch.args.insert(launch.args.begin(), options.begin(), options.end());
         const auto own = server->clientArguments();
         launch.args.insert(launch.args.begin(), own.begin(), own.end());
-        return open(host,
-                    {.launch = launch, .reconnectLaunch = launch, .needsAgent = needsAgent(host, vault)});
+        return open(host, {.launch = launch, .reconnectLaunch = launch});
     }
 };
 
