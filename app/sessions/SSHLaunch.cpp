@@ -37,12 +37,16 @@ std::string shellWord(std::string_view word) {
     return result + "'";
 }
 
+bool followsSettings(const HostEntry& host) {
+    return host.auth == AuthMethod::agent;
+}
+
 /// Lets the jump host pass the connection on to the target.
 std::string proxyCommand(const HostEntry& jumpHost, const HostEntry& target, const VaultData& vault,
                          const AgentManager& agent) {
     const bool isIPv6 = target.hostname.contains(':');
     std::string command = std::string("'ssh' '-W' ") + (isIPv6 ? "'[%h]:%p'" : "%h:%p");
-    Texts words{"-p", std::to_string(jumpHost.port)};
+    Texts words = portOption(jumpHost);
     append(words, identityOptions(jumpHost, vault, agent));
     const std::string destination = sshDestination(jumpHost);
     if (destination.starts_with('-')) words.push_back("--"); // or it would be read as an option
@@ -53,9 +57,9 @@ std::string proxyCommand(const HostEntry& jumpHost, const HostEntry& target, con
 
 Texts arguments(const HostEntry& host, const VaultData& vault, const AgentManager& agent,
                 const std::optional<std::string>& command) {
-    Texts args{"-o", "ServerAliveInterval=30", "-o", "ServerAliveCountMax=4",
-               "-p", std::to_string(host.port)};
-    if (command) args.push_back("-t");
+    Texts args{"-o", "ServerAliveInterval=30", "-o", "ServerAliveCountMax=4"};
+    append(args, portOption(host));
+    if (command) append(args, {"-t", "-o", "RemoteCommand=none"}); // ssh refuses to run two
     append(args, identityOptions(host, vault, agent));
     if (const HostEntry* jumpHost = jumpHostOf(host, vault))
         append(args, {"-o", proxyCommand(*jumpHost, host, vault, agent)});
@@ -68,13 +72,12 @@ Texts arguments(const HostEntry& host, const VaultData& vault, const AgentManage
     return args;
 }
 
-Texts environment() {
-    Texts env = cobaltine::getEnvironmentVariables("xterm-256color", true);
-    env.push_back(*std::ranges::find_if(env, [](const auto& entry) { return entry.starts_with("LANG="); }));
-    env.push_back("LC_CTYPE=C.UTF-8");
-    for (const char* name : {"HOME", "USER"})
-        if (const char* value = std::getenv(name)) env.push_back(std::string(name) + "=" + value);
-    env.push_back("PATH=/usr/bin:/bin:/usr/sbin:/sbin");
+/// Only who logs in by the person's settings gets the use of the person's agent.
+Texts environment(const HostEntry& host, const VaultData& vault) {
+    Texts env = sshEnvironment();
+    const HostEntry* jumpHost = jumpHostOf(host, vault);
+    if (!followsSettings(host) && !(jumpHost && followsSettings(*jumpHost)))
+        std::erase_if(env, [](const std::string& entry) { return entry.starts_with("SSH_AUTH_SOCK="); });
     return env;
 }
 
@@ -85,7 +88,7 @@ SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentMa
     SSHLaunch launch{
         .executable = "/usr/bin/ssh",
         .args = arguments(host, vault, agent, command),
-        .env = environment(),
+        .env = environment(host, vault),
     };
     for (const HostEntry* one : {jumpHostOf(host, vault), &host}) {
         const SSHKeyEntry* key = one ? keyOf(*one, vault) : nullptr;
@@ -95,14 +98,32 @@ SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentMa
     return launch;
 }
 
+std::vector<std::string> sshEnvironment() {
+    Texts env = cobaltine::getEnvironmentVariables("xterm-256color", true);
+    env.push_back(*std::ranges::find_if(env, [](const auto& entry) { return entry.starts_with("LANG="); }));
+    env.push_back("LC_CTYPE=C.UTF-8");
+    for (const char* name : {"HOME", "USER", "XDG_RUNTIME_DIR", "XAUTHORITY", "KRB5CCNAME", "SSH_AUTH_SOCK"})
+        if (const char* value = std::getenv(name)) env.push_back(std::string(name) + "=" + value);
+    const char* path = std::getenv("PATH");
+    env.push_back(std::string("PATH=") + (path ? path : "/usr/bin:/bin:/usr/sbin:/sbin"));
+    return env;
+}
+
+std::vector<std::string> portOption(const HostEntry& host) {
+    if (followsSettings(host) && host.port == 22) return {};
+    return {"-p", std::to_string(host.port)};
+}
+
 std::vector<std::string> identityOptions(const HostEntry& host, const VaultData& vault,
                                          const AgentManager& agent) {
     switch (host.auth) {
     case AuthMethod::key: {
         const SSHKeyEntry* key = keyOf(host, vault);
         if (!key) return {};
-        return {"-i", agent.publicKeyFile(key->id),         "-o", "IdentitiesOnly=yes",
-                "-o", "IdentityAgent=" + agent.socketPath()};
+        return {"-i", agent.publicKeyFile(key->id),
+                "-o", "IdentitiesOnly=yes",
+                "-o", "IdentityAgent=" + agent.socketPath(),
+                "-o", "ForwardAgent=no"}; // or the host could use every key of the vault
     }
     case AuthMethod::password:
         return {"-o", "PreferredAuthentications=keyboard-interactive,password", "-o",
@@ -112,13 +133,13 @@ std::vector<std::string> identityOptions(const HostEntry& host, const VaultData&
     return {};
 }
 
+const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault) {
+    return host.auth == AuthMethod::key ? visible(vault.keys, host.keyId) : nullptr;
+}
+
 const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {
     const HostEntry* jumpHost = visible(vault.hosts, host.jumpHostId);
     return jumpHost && jumpHost->id != host.id ? jumpHost : nullptr;
-}
-
-const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault) {
-    return host.auth == AuthMethod::key ? visible(vault.keys, host.keyId) : nullptr;
 }
 
 std::string sshDestination(const HostEntry& host) {

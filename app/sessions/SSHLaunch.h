@@ -23,15 +23,21 @@ struct SSHLaunch {
 SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentManager& agent,
                     const std::optional<std::string>& command = std::nullopt);
 
+/// What ssh, and the programs that its settings call, get of the person's session.
+std::vector<std::string> sshEnvironment();
+
+/// None where ssh's settings tell the port: they also hold for a host that was left at the usual one.
+std::vector<std::string> portOption(const HostEntry& host);
+
 /// How ssh proves to the host who the user is.
 std::vector<std::string> identityOptions(const HostEntry& host, const VaultData& vault,
                                          const AgentManager& agent);
 
-/// The server through which ssh reaches the host; null when it goes there directly.
-const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault);
-
 /// The vault's key with which the host lets the person in; null when it does that in another way.
 const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault);
+
+/// The server through which ssh reaches the host; null when it goes there directly.
+const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault);
 
 /// "user@host", or the host alone.
 std::string sshDestination(const HostEntry& host);

@@ -1,9 +1,11 @@
 #include "app/tools/ConnectTime.h"
 
+#include "app/sessions/SSHLaunch.h"
 #include "app/tools/SshAnswer.h"
 #include "platform/Descriptor.h"
 
 #include <cerrno>
+#include <cstdlib>
 #include <memory>
 #include <netdb.h>
 #include <poll.h>
@@ -54,11 +56,14 @@ std::optional<platform::Duration> timeToConnect(const std::string& name, std::in
 
 } // namespace
 
-ConnectTime ConnectTime::measure(const std::string& address, std::int64_t port) {
-    const auto answer = SshAnswer::to({"-p", std::to_string(port), "--", address});
-    if (!answer) return {.time = timeToConnect(address, port)};
+ConnectTime ConnectTime::measure(const HostEntry& host) {
+    std::vector<std::string> arguments = portOption(host);
+    arguments.insert(arguments.end(), {"--", sshDestination(host)});
+    const auto answer = SshAnswer::to(std::move(arguments));
+    if (!answer) return {.time = timeToConnect(host.hostname, host.port)};
     const bool isDirect = (*answer)["proxyjump"].empty() && (*answer)["proxycommand"].empty();
     if (!isDirect) return {.isDirect = false};
+    const std::int64_t port = std::strtol((*answer)["port"].c_str(), nullptr, 10);
     return {.time = timeToConnect((*answer)["hostname"], port)};
 }
 

@@ -1,10 +1,9 @@
 #pragma once
 
+#include "app/vault/VaultData.h"
 #include "platform/Time.h"
 
-#include <cstdint>
 #include <optional>
-#include <string>
 
 namespace tidewell {
 
@@ -14,7 +13,7 @@ struct ConnectTime {
     std::optional<platform::Duration> time{}; ///< none when nobody answers
 
     /// Goes where ssh would go. Waits for that, so it is for a thread of its own.
-    static ConnectTime measure(const std::string& address, std::int64_t port);
+    static ConnectTime measure(const HostEntry& host);
 };
 
 } // namespace tidewell

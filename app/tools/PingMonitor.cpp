@@ -20,7 +20,7 @@ bool PingMonitor::canProbe(const HostEntry& host) const {
 void PingMonitor::probe(const HostEntry& host) {
     if (!canProbe(host) || !running_.insert(host.id).second) return;
     platform::runInBackground("ping", [this, self = std::weak_ptr(self_), queue = mainQueue_, host] {
-        const ConnectTime result = ConnectTime::measure(host.hostname, host.port);
+        const ConnectTime result = ConnectTime::measure(host);
         queue->async([this, self, id = host.id, result] {
             if (!self.expired()) finish(id, result);
         });

@@ -1,9 +1,8 @@
 #include "app/tools/SshAnswer.h"
 
+#include "app/sessions/SSHLaunch.h"
 #include "platform/HelperProgram.h"
 #include "platform/Text.h"
-
-#include <cstdlib>
 
 namespace tidewell {
 
@@ -11,14 +10,8 @@ using namespace std::chrono_literals;
 
 std::expected<SshAnswer, std::string> SshAnswer::to(std::vector<std::string> arguments) {
     arguments.insert(arguments.begin(), "-G");
-    // The settings may ask programs of the person ("Match exec").
-    const char* path = std::getenv("PATH");
-    const char* home = std::getenv("HOME");
-    const auto result = platform::HelperProgram::run({"/usr/bin/ssh",
-                                                      std::move(arguments),
-                                                      {std::string("PATH=") + (path ? path : "/usr/bin:/bin"),
-                                                       std::string("HOME=") + (home ? home : "/")}},
-                                                     15s);
+    const auto result =
+        platform::HelperProgram::run({"/usr/bin/ssh", std::move(arguments), sshEnvironment()}, 15s);
     if (result.status == 0) return SshAnswer(result.output);
     const std::string_view why = platform::trimmed(result.output, " \t\r\n");
     return std::unexpected(why.empty() ? "ssh не отвечает" : std::string(why));

@@ -62,6 +62,7 @@ struct LoginTest : testing::Test {
         auto pair = KeyTools::generateEd25519Key("");
         vault.keys = {{.privateKey = std::move(pair->privateKey), .publicKey = std::move(pair->publicKey)}};
         server = std::make_unique<SshServer>(vault.keys[0].publicKey);
+        server->addClientSettings("ForwardAgent yes\nRemoteCommand date\n"); // as some people have them
         agent.sync(vault.keys);
         agent.queue().sync([] {});
     }
@@ -75,7 +76,7 @@ struct LoginTest : testing::Test {
     }
 
     std::string logIn(const HostEntry& target, const std::string& password = "no password expected") {
-        SSHLaunch launch = sshLaunch(target, vault, agent, "echo \"this is $(id -un)\"");
+        SSHLaunch launch = sshLaunch(target, vault, agent, "echo \"this is $(id -un) <$SSH_AUTH_SOCK>\"");
         const auto own = server->clientArguments();
         launch.args.insert(launch.args.begin(), own.begin(), own.end());
         launch.env.back().insert(std::string("PATH=").size(), server->clientFolder() + ":");
@@ -100,6 +101,28 @@ TEST_F(LoginTest, worksWithAKeyOfTheVault) {
 
     agent.stop();
     EXPECT_THAT(logIn(host(me, AuthMethod::key)), testing::Not(testing::HasSubstr("this is")));
+}
+
+/// As plain ssh does in a terminal.
+TEST_F(LoginTest, worksWithAKeyThatOnlyThePersonsAgentHas) {
+    agent.stop();
+    const FreshSurroundings folder;
+    const std::string socket = folder->agentFolder / "person.sock";
+    const platform::HelperProgram personsAgent(
+        {.path = "/usr/bin/ssh-agent", .arguments = {"-D", "-a", socket}, .environment = {}});
+    while (!KeyTools("").addToAgent(socket, vault.keys[0].privateKey, "")) usleep(1000);
+    setenv("SSH_AUTH_SOCK", socket.c_str(), 1);
+    HostEntry target = host(me, AuthMethod::agent);
+    EXPECT_THAT(logIn(target), testing::HasSubstr("this is " + me)) << server->log();
+    EXPECT_THAT(logIn(host(me, AuthMethod::key)), testing::Not(testing::HasSubstr("this is")));
+    vault.hosts = {target};
+    target.jumpHostId = std::exchange(target.id, platform::Uuid::random());
+    EXPECT_THAT(logIn(target), testing::HasSubstr("this is " + me)) << server->log();
+    unsetenv("SSH_AUTH_SOCK");
+}
+
+TEST_F(LoginTest, neverForwardsTheVaultsAgent) {
+    EXPECT_THAT(logIn(host(me, AuthMethod::key)), testing::HasSubstr("this is " + me + " <>"));
 }
 
 TEST_F(LoginTest, worksThroughAJumpHost) {

@@ -9,6 +9,7 @@ using namespace tidewell;
 namespace {
 
 const std::string keepAlive = "-o ServerAliveInterval=30 -o ServerAliveCountMax=4 ";
+const std::string forCommand = "-t -o RemoteCommand=none ";
 const std::string byPassword =
     "-o PreferredAuthentications=keyboard-interactive,password -o PubkeyAuthentication=no ";
 const std::string quotedByPassword = "'-o' 'PreferredAuthentications=keyboard-interactive,password' "
@@ -17,6 +18,25 @@ const std::string quotedByPassword = "'-o' 'PreferredAuthentications=keyboard-in
 HostEntry host(std::string username, std::string hostname, AuthMethod auth = AuthMethod::agent) {
     return {.hostname = std::move(hostname), .username = std::move(username), .auth = auth};
 }
+
+/// Sets a variable of the environment for a while.
+class Variable {
+  public:
+    explicit Variable(std::string name) : name_(std::move(name)) {
+        if (const char* value = std::getenv(name_.c_str())) before_ = value;
+        setenv(name_.c_str(), "of the person", 1);
+    }
+    ~Variable() {
+        if (before_)
+            setenv(name_.c_str(), before_->c_str(), 1);
+        else
+            unsetenv(name_.c_str());
+    }
+
+  private:
+    const std::string name_;
+    std::optional<std::string> before_;
+};
 
 struct SSHLaunchTest : testing::Test {
     FreshSurroundings surroundings;
@@ -44,12 +64,18 @@ struct SSHLaunchTest : testing::Test {
 TEST_F(SSHLaunchTest, connectsDirectly) {
     HostEntry target = host("u", "h", AuthMethod::password);
     EXPECT_EQ(args(target), keepAlive + "-p 22 " + byPassword + "u@h");
-    EXPECT_EQ(args(target, "echo 'a b'"), keepAlive + "-p 22 -t " + byPassword + "u@h echo 'a b'");
+    EXPECT_EQ(args(target, "echo 'a b'"), keepAlive + "-p 22 " + forCommand + byPassword + "u@h echo 'a b'");
     EXPECT_EQ(sshLaunch(target, vault, agent, "echo 'a b'").args.back(), "echo 'a b'");
-    target.auth = AuthMethod::agent;
-    target.port = 8022;
-    target.username = "";
-    EXPECT_EQ(args(target), keepAlive + "-p 8022 h");
+}
+
+TEST_F(SSHLaunchTest, leavesThePortToTheSettingsOfSsh) {
+    HostEntry target = host("", "h"), jump = host("", "j");
+    EXPECT_EQ(args(target), keepAlive + "h");
+    EXPECT_EQ(args(through(target, jump)), keepAlive + "-o ProxyCommand='ssh' '-W' %h:%p 'j' h");
+    target.port = jump.port = 8022;
+    jump.id = platform::Uuid::random();
+    EXPECT_EQ(args(through(target, jump)),
+              keepAlive + "-p 8022 -o ProxyCommand='ssh' '-W' %h:%p '-p' '8022' 'j' h");
 }
 
 TEST_F(SSHLaunchTest, offersTheHostsKeyOnly) {
@@ -61,35 +87,33 @@ TEST_F(SSHLaunchTest, offersTheHostsKeyOnly) {
     EXPECT_EQ(args(target), keepAlive + "-p 22 u@h");
     target.keyId = key.id;
     const std::string file = surroundings->applicationFolder / "pub" / (key.id.text() + ".pub");
-    EXPECT_EQ(args(target, "ls"), keepAlive + "-p 22 -t -i " + file +
-                                      " -o IdentitiesOnly=yes -o IdentityAgent=" + agent.socketPath() +
-                                      " u@h ls");
+    EXPECT_EQ(args(target), keepAlive + "-p 22 -i " + file + " -o IdentitiesOnly=yes -o IdentityAgent=" +
+                                agent.socketPath() + " -o ForwardAgent=no u@h");
 }
 
 TEST_F(SSHLaunchTest, goesThroughTheJumpHost) {
     const HostEntry jump = host("u", "j", AuthMethod::password);
-    const std::string start = keepAlive + "-p 22 -o ProxyCommand='ssh' '-W' ";
+    const std::string start = keepAlive + "-o ProxyCommand='ssh' '-W' ";
     EXPECT_EQ(args(through(host("", "h"), jump)), start + "%h:%p '-p' '22' " + quotedByPassword + "'u@j' h");
-    EXPECT_EQ(args(through(host("", "fe80::1"), host("", "j"))), start + "'[%h]:%p' '-p' '22' 'j' fe80::1");
-    EXPECT_EQ(args(through(host("", "h"), host("o'neil 100%", "j"))),
-              start + "%h:%p '-p' '22' 'o'\\''neil 100%%@j' h");
+    EXPECT_EQ(args(through(host("", "fe80::1"), host("", "j"))), start + "'[%h]:%p' 'j' fe80::1");
+    EXPECT_EQ(args(through(host("", "h"), host("o'neil 100%", "j"))), start + "%h:%p 'o'\\''neil 100%%@j' h");
 
     HostEntry deleted = host("", "j");
     deleted.deleted = true;
     HostEntry itself = host("", "h");
-    EXPECT_EQ(args(through(host("", "h"), deleted)), keepAlive + "-p 22 h");
+    EXPECT_EQ(args(through(host("", "h"), deleted)), keepAlive + "h");
     itself.jumpHostId = itself.id;
-    EXPECT_EQ(args(through(itself, itself)), keepAlive + "-p 22 h");
+    EXPECT_EQ(args(through(itself, itself)), keepAlive + "h");
     itself.jumpHostId = platform::Uuid::random();
-    EXPECT_EQ(args(itself), keepAlive + "-p 22 h");
+    EXPECT_EQ(args(itself), keepAlive + "h");
 }
 
 TEST_F(SSHLaunchTest, keepsNamesAndCommandsFromBecomingOptions) {
-    EXPECT_EQ(args(host("", "-v")), keepAlive + "-p 22 -- -v");
-    EXPECT_EQ(args(host("-v", "h"), "ls"), keepAlive + "-p 22 -t -- -v@h ls");
-    EXPECT_EQ(args(host("", "h"), "-v"), keepAlive + "-p 22 -t -- h -v");
+    EXPECT_EQ(args(host("", "-v")), keepAlive + "-- -v");
+    EXPECT_EQ(args(host("-v", "h"), "ls"), keepAlive + forCommand + "-- -v@h ls");
+    EXPECT_EQ(args(host("", "h"), "-v"), keepAlive + forCommand + "-- h -v");
     EXPECT_EQ(args(through(host("", "h"), host("-v", "j"))),
-              keepAlive + "-p 22 -o ProxyCommand='ssh' '-W' %h:%p '-p' '22' '--' '-v@j' h");
+              keepAlive + "-o ProxyCommand='ssh' '-W' %h:%p '--' '-v@j' h");
 
     // The real ssh takes the evil name for a name and runs nothing.
     const std::string trace = surroundings->applicationFolder / "trace";
@@ -99,16 +123,24 @@ TEST_F(SSHLaunchTest, keepsNamesAndCommandsFromBecomingOptions) {
     EXPECT_FALSE(std::filesystem::exists(trace)) << result.output;
 }
 
-TEST_F(SSHLaunchTest, buildsTheEnvironmentAnew) {
-    setenv("HOME", "/home/u", 1);
-    unsetenv("USER");
-    setenv("SSH_AUTH_SOCK", "/other", 1);
-    const auto env = sshLaunch(host("", "h"), vault, agent).env;
-    unsetenv("SSH_AUTH_SOCK");
-    ASSERT_GE(env.size(), 8U);
-    EXPECT_THAT(env[2], testing::AnyOf("LANG=en_US.UTF-8", "LANG=C.UTF-8"));
-    const std::vector<std::string> end(env.end() - 4, env.end());
-    EXPECT_THAT(end, testing::ElementsAre(env[2], "LC_CTYPE=C.UTF-8", "HOME=/home/u",
-                                          "PATH=/usr/bin:/bin:/usr/sbin:/sbin"));
-    for (const std::string& entry : env) EXPECT_THAT(entry, testing::Not(testing::StartsWith("SSH_")));
+TEST_F(SSHLaunchTest, passesOnWhatSshNeedsOfTheSession) {
+    const std::string needed[] = {"PATH", "HOME", "XDG_RUNTIME_DIR", "XAUTHORITY", "KRB5CCNAME"};
+    const std::string withheld[] = {"SSH_ASKPASS", "SSH_ASKPASS_REQUIRE", "TIDEWELL_ASKPASS", "SHELL"};
+    std::vector<std::unique_ptr<Variable>> variables;
+    variables.push_back(std::make_unique<Variable>("SSH_AUTH_SOCK"));
+    for (const std::string& name : needed) variables.push_back(std::make_unique<Variable>(name));
+    for (const std::string& name : withheld) variables.push_back(std::make_unique<Variable>(name));
+
+    const HostEntry bySettings = host("", "h"), withPassword = host("", "h", AuthMethod::password);
+    const std::pair<HostEntry, bool> hosts[] = {{bySettings, true},
+                                                {withPassword, false},
+                                                {through(withPassword, bySettings), true},
+                                                {through(bySettings, withPassword), true}};
+    for (const auto& [target, getsAgent] : hosts) {
+        const auto env = sshLaunch(target, vault, agent).env;
+        EXPECT_EQ(std::ranges::count(env, "SSH_AUTH_SOCK=of the person"), getsAgent);
+        for (const std::string& name : needed) EXPECT_THAT(env, testing::Contains(name + "=of the person"));
+        for (const std::string& name : withheld)
+            EXPECT_THAT(env, testing::Not(testing::Contains(testing::StartsWith(name + "="))));
+    }
 }

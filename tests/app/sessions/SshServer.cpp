@@ -56,8 +56,9 @@ SshServer::SshServer(const std::string& authorizedKey) : port_(freePort()) {
                         "\nAuthorizedKeysFile " + file("authorized_keys") +
                         "\nPidFile none\nStrictModes no\nPermitRootLogin prohibit-password\n");
     write("known_hosts", "[127.0.0.1]:" + port + " " + hostKey->publicKey + "\n");
-    write("client", "UserKnownHostsFile " + file("known_hosts") +
-                        "\nGlobalKnownHostsFile none\nStrictHostKeyChecking yes\nNumberOfPasswordPrompts 1\n");
+    write("client",
+          "UserKnownHostsFile " + file("known_hosts") +
+              "\nGlobalKnownHostsFile none\nStrictHostKeyChecking yes\nNumberOfPasswordPrompts 1\n");
     write("ssh", "#!/bin/sh\nexec /usr/bin/ssh -F " + file("client") + " \"$@\"\n");
     chmod(file("ssh").c_str(), 0700);
 
@@ -68,6 +69,10 @@ SshServer::SshServer(const std::string& authorizedKey) : port_(freePort()) {
     });
     for (int i = 0; i < 500 && !answers(port_); ++i) usleep(10'000);
     CHECK(program_->isRunning());
+}
+
+void SshServer::addClientSettings(const std::string& lines) const {
+    write("client", platform::readFile(file("client")).value_or("") + lines);
 }
 
 std::string SshServer::log() const {

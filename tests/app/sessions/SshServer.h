@@ -24,6 +24,8 @@ class SshServer {
     std::vector<std::string> clientArguments() const { return {"-F", file("client")}; }
     /// Holds an `ssh` that brings these arguments itself, for whoever looks it up in `PATH`.
     std::string clientFolder() const { return folder_->applicationFolder; }
+    /// To those that `ssh` has. An earlier line wins.
+    void addClientSettings(const std::string& lines) const;
     std::string log() const;
     /// The server as ssh remembers it.
     std::string knownHostsLine() const;

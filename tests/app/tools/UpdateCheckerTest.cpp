@@ -112,7 +112,7 @@ TEST(UpdateChecker, letsNoSshAskForAnything) {
     EXPECT_THAT(command.arguments, testing::Contains("BatchMode=yes"));
     EXPECT_THAT(command.arguments,
                 testing::Contains("ProxyCommand='ssh' '-o' 'BatchMode=yes' '-o' 'ConnectTimeout=10' "
-                                  "'-W' %h:%p '-p' '22' 'j'"));
+                                  "'-W' %h:%p 'j'"));
     EXPECT_THAT(command.environment, testing::Not(testing::Contains("DISPLAY=:77")));
 }
 
