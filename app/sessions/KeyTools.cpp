@@ -87,9 +87,9 @@ std::optional<std::string> KeyTools::derivePublicKey(std::string_view privateKey
     arguments.insert(arguments.end(), {"-f", folder.privateKey()});
     const auto result = runKeygen(std::move(arguments), askpassEnvironment(askpassProgram_, passphrase));
     if (result.status != 0) return std::nullopt;
-    for (const std::string_view line :
-         platform::pieces(result.output, '\n')) // there may be warnings before it
-        if (line.starts_with("ssh-") || line.starts_with("ecdsa-")) return std::string(line);
+    for (const std::string_view line : platform::pieces(result.output, '\n')) // warnings may come first
+        if (line.starts_with("ssh-") || line.starts_with("ecdsa-") || isOnToken(line))
+            return std::string(line);
     return std::nullopt;
 }
 
@@ -123,6 +123,10 @@ bool KeyTools::isEncrypted(std::string_view privateKey) {
     for (const char byte : rest.substr(0, 4)) length = length << 8 | static_cast<std::uint8_t>(byte);
     rest.remove_prefix(4);
     return length <= rest.size() && rest.substr(0, length) != "none";
+}
+
+bool KeyTools::isOnToken(std::string_view publicKey) {
+    return publicKey.starts_with("sk-");
 }
 
 std::optional<std::string> KeyTools::fingerprint(std::string_view publicKey) {

@@ -27,6 +27,8 @@ class KeyTools {
 
     /// Whether the key needs a passphrase.
     static bool isEncrypted(std::string_view privateKey);
+    /// Whether the key itself is on a hardware token, which wants a touch for each login.
+    static bool isOnToken(std::string_view publicKey);
     /// As ssh shows it: "SHA256:" and the digest of the key.
     static std::optional<std::string> fingerprint(std::string_view publicKey);
 

@@ -81,6 +81,11 @@ Texts environment(const HostEntry& host, const VaultData& vault) {
     return env;
 }
 
+std::string passphraseNotice(const SSHKeyEntry& key) {
+    const std::string name = key.name.empty() ? "без названия" : "«" + key.name + "»";
+    return "Ключ " + name + " закрыт паролем. Введите этот пароль в разделе «Ключи».\r\n";
+}
+
 } // namespace
 
 SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentManager& agent,
@@ -94,6 +99,7 @@ SSHLaunch sshLaunch(const HostEntry& host, const VaultData& vault, const AgentMa
         const SSHKeyEntry* key = one ? keyOf(*one, vault) : nullptr;
         if (!key || std::ranges::count(launch.keys, key->id) > 0) continue;
         launch.keys.push_back(key->id);
+        if (lacksPassphrase(*key)) launch.notice += passphraseNotice(*key);
     }
     return launch;
 }
@@ -135,6 +141,10 @@ std::vector<std::string> identityOptions(const HostEntry& host, const VaultData&
 
 const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault) {
     return host.auth == AuthMethod::key ? visible(vault.keys, host.keyId) : nullptr;
+}
+
+bool lacksPassphrase(const SSHKeyEntry& key) {
+    return key.passphrase.empty() && KeyTools::isEncrypted(key.privateKey);
 }
 
 const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {

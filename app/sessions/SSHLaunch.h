@@ -15,6 +15,7 @@ struct SSHLaunch {
     std::vector<std::string> args;
     std::vector<std::string> env;       ///< all of it
     std::vector<platform::Uuid> keys{}; ///< that the agent must have before
+    std::string notice{};               ///< lines for the terminal, above those of ssh
 
     bool operator==(const SSHLaunch&) const = default;
 };
@@ -35,6 +36,9 @@ std::vector<std::string> identityOptions(const HostEntry& host, const VaultData&
 
 /// The vault's key with which the host lets the person in; null when it does that in another way.
 const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault);
+
+/// Whether nobody can use the key before its passphrase is typed into the vault.
+bool lacksPassphrase(const SSHKeyEntry& key);
 
 /// The server through which ssh reaches the host; null when it goes there directly.
 const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault);

@@ -152,6 +152,7 @@ void TerminalSession::insertSnippet(std::string_view command) {
 }
 
 void TerminalSession::launch() {
+    view_->feed(start_.launch.notice);
     view_->startSsh({.executable = start_.launch.executable,
                      .args = start_.launch.args,
                      .environment = start_.launch.env,

@@ -25,7 +25,9 @@ EntryList::Row rowOf(const SSHKeyEntry& key) {
         row.detailColor = &ThemeColors::danger;
     };
     row.canUse = !key.publicKey.empty();
-    if (key.passphrase.empty() && KeyTools::isEncrypted(key.privateKey)) {
+    if (key.privateKey.empty()) {
+        warn(QObject::tr("Нет закрытого ключа: войти с ним нельзя"));
+    } else if (lacksPassphrase(key)) {
         warn(QObject::tr("Ключ закрыт паролем, а пароль не указан: войти с ним нельзя"));
     } else if (key.publicKey.empty()) {
         warn(QObject::tr("Нет открытого ключа: войти с ним нельзя"));

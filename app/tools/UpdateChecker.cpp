@@ -28,8 +28,11 @@ void silenceProxy(std::string& option) {
     option.insert(start.size(), silent);
 }
 
-bool usesPassword(const HostEntry* host) {
-    return host && host->auth == AuthMethod::password;
+/// A login there wants a password, or a touch of the token that has the key.
+bool wantsThePerson(const HostEntry* host, const VaultData& vault) {
+    if (!host) return false;
+    const SSHKeyEntry* key = keyOf(*host, vault);
+    return host->auth == AuthMethod::password || (key && KeyTools::isOnToken(key->publicKey));
 }
 
 } // namespace
@@ -59,7 +62,8 @@ platform::HelperProgram::Command UpdateChecker::counting(const HostEntry& host, 
 
 bool UpdateChecker::mayAsk(const HostEntry& host) const {
     if (store_.phase() != VaultStore::Phase::unlocked) return false; // the agent has no keys
-    return !usesPassword(&host) && !usesPassword(jumpHostOf(host, store_.data())) &&
+    const VaultData& vault = store_.data();
+    return !wantsThePerson(&host, vault) && !wantsThePerson(jumpHostOf(host, vault), vault) &&
            !refusing_.contains({host.id, host.updatedAt});
 }
 

@@ -20,8 +20,8 @@ class UpdateChecker {
                   std::shared_ptr<platform::Queue> mainQueue);
 
     /// Counts over an ssh connection of its own that nobody sees, and returns at once. To a server with a
-    /// password, or behind one, each try would look like a failed login, so these are not asked, nor is one
-    /// that has refused it.
+    /// password, or behind one, each try would look like a failed login, and a key on a hardware token wants
+    /// a touch, so these are not asked, nor is one that has refused it.
     void check(const HostEntry& host);
 
     /// None when it could not be counted, or never was.

@@ -34,6 +34,24 @@ TEST_F(KeyToolsTest, makeKeysAndFindTheirPublicHalf) {
     EXPECT_THAT(KeyTools::generateEd25519Key("")->publicKey, testing::EndsWith(" tidewell"));
 }
 
+/// What ssh keeps of it in a file, which only that token can use.
+TEST_F(KeyToolsTest, knowAKeyOnAHardwareToken) {
+    constexpr const char* privateKey = R"(-----BEGIN OPENSSH PRIVATE KEY-----
+b3BlbnNzaC1rZXktdjEAAAAABG5vbmUAAAAEbm9uZQAAAAAAAAABAAAASgAAABpzay1zc2
+gtZWQyNTUxOUBvcGVuc3NoLmNvbQAAACBgdGrjoiQKgR7Q9JPY38nwMdwrjzq0CVwrJB0D
+BWZ22gAAAARzc2g6AAAAcAAAAAEAAAABAAAAGnNrLXNzaC1lZDI1NTE5QG9wZW5zc2guY2
+9tAAAAIGB0auOiJAqBHtD0k9jfyfAx3CuPOrQJXCskHQMFZnbaAAAABHNzaDoBAAAABmhh
+bmRsZQAAAAAAAAAFdG9rZW4BAgMEBQY=
+-----END OPENSSH PRIVATE KEY-----
+)";
+    const std::string publicKey =
+        "sk-ssh-ed25519@openssh.com AAAAGnNrLXNzaC1lZDI1NTE5QG9wZW5zc2guY29tAAAAIGB0auOiJAqBHtD0k9jfyfAx3CuP"
+        "OrQJXCskHQMFZnbaAAAABHNzaDo= token";
+    EXPECT_EQ(tools.derivePublicKey(privateKey, ""), publicKey);
+    EXPECT_TRUE(KeyTools::isOnToken(publicKey));
+    EXPECT_FALSE(KeyTools::isOnToken(KeyTools::generateEd25519Key("sk-")->publicKey));
+}
+
 TEST_F(KeyToolsTest, openProtectedKeysWithTheirPassphraseOnly) {
     const KeyTools::KeyPair pair = protectedKey("it's a secret");
     EXPECT_EQ(tools.derivePublicKey(pair.privateKey, "it's a secret"), pair.publicKey);

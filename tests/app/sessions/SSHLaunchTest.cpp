@@ -108,6 +108,27 @@ TEST_F(SSHLaunchTest, goesThroughTheJumpHost) {
     EXPECT_EQ(args(itself), keepAlive + "h");
 }
 
+TEST_F(SSHLaunchTest, tellsWhichKeysLackTheirPassphrase) {
+    const SSHKeyEntry locked{.name = "a", .privateKey = "ENCRYPTED"}, alsoLocked{.privateKey = "ENCRYPTED"},
+        opened{.privateKey = "ENCRYPTED", .passphrase = "secret"}, open{.privateKey = "plain"};
+    vault.keys = {locked, alsoLocked, opened, open};
+    const auto notice = [&](const SSHKeyEntry& ofTarget, const SSHKeyEntry& ofJumpHost) {
+        HostEntry target{.hostname = "h", .keyId = ofTarget.id},
+            jump{.hostname = "j", .keyId = ofJumpHost.id};
+        const SSHLaunch launch = sshLaunch(through(target, jump), vault, agent);
+        EXPECT_THAT(launch.keys, testing::Contains(ofTarget.id));
+        EXPECT_THAT(launch.keys, testing::Contains(ofJumpHost.id));
+        return launch.notice;
+    };
+    const std::string a = "Ключ «a» закрыт паролем. Введите этот пароль в разделе «Ключи».\r\n";
+    const std::string other = "Ключ без названия закрыт паролем. Введите этот пароль в разделе «Ключи».\r\n";
+    EXPECT_EQ(notice(open, opened), "");
+    EXPECT_EQ(notice(locked, open), a);
+    EXPECT_EQ(notice(opened, locked), a);
+    EXPECT_EQ(notice(locked, locked), a);
+    EXPECT_EQ(notice(locked, alsoLocked), other + a);
+}
+
 TEST_F(SSHLaunchTest, keepsNamesAndCommandsFromBecomingOptions) {
     EXPECT_EQ(args(host("", "-v")), keepAlive + "-- -v");
     EXPECT_EQ(args(host("-v", "h"), "ls"), keepAlive + forCommand + "-- -v@h ls");

@@ -150,6 +150,15 @@ TEST_F(TerminalSessionTest, goesOnBelowAllTextWhenTheCursorWasLeftAboveIt) {
     EXPECT_THAT(textOf(*session), HasSubstr("prompt\nits\nproposals\nСоединение закрыто"));
 }
 
+TEST_F(TerminalSessionTest, saysWhatIsMissingBeforeSshDoes) {
+    const SSHLaunch launch{.executable = "/bin/sh",
+                           .args = {"-c", "echo Load key: error"},
+                           .env = {},
+                           .notice = "no passphrase\r\n"};
+    const auto session = open({}, {.launch = launch, .reconnectLaunch = launch});
+    waitForText(*session, "no passphrase\nLoad key: error\n");
+}
+
 TEST_F(TerminalSessionTest, endsWhenSshCannotBeStarted) {
     const auto session = openScript("sleep 100");
     SSHTerminalView& view = session->view();

@@ -117,9 +117,11 @@ TEST(UpdateChecker, letsNoSshAskForAnything) {
 }
 
 TEST(UpdateChecker, showsNothingOfServersThatItMayNotAsk) {
-    const HostEntry open{.label = "asked"}, closed{.auth = AuthMethod::password};
-    HostEntry behind{.jumpHostId = closed.id};
-    OpenVault machine(VaultData{.hosts = {open, closed, behind}});
+    const SSHKeyEntry onToken{.publicKey = "sk-ssh-ed25519@openssh.com AAAA"};
+    const HostEntry open{.label = "asked"}, closed{.auth = AuthMethod::password},
+        touched{.keyId = onToken.id}, behind{.jumpHostId = closed.id},
+        behindTouched{.jumpHostId = touched.id};
+    OpenVault machine(VaultData{.hosts = {open, closed, touched, behind, behindTouched}, .keys = {onToken}});
     std::string numbers;
     for (const HostEntry& host : machine.store.data().hosts)
         numbers += (numbers.empty() ? "{\"" : ",\"") + host.id.text() + "\":7";
@@ -128,7 +130,7 @@ TEST(UpdateChecker, showsNothingOfServersThatItMayNotAsk) {
 
     const AgentManager agent(*machine.surroundings);
     UpdateChecker checker(*machine.surroundings, machine.store, agent, machine.mainQueue);
-    for (const HostEntry& host : {closed, behind}) {
+    for (const HostEntry& host : {closed, touched, behind, behindTouched}) {
         EXPECT_EQ(checker.updates(host.id), 7);
         checker.check(host);
         EXPECT_EQ(checker.updates(host.id), std::nullopt);
