@@ -1,5 +1,6 @@
 #include "engine/process/TerminalKeyboardRouter.h"
 
+#include "engine/model/GraphemeBreaker.h"
 #include "engine/process/EscapeSequences.h"
 #include "engine/process/KeyRecognition.h"
 #include "engine/process/KeyText.h"
@@ -33,6 +34,22 @@ std::optional<Key> specialKey(KeyCode code) {
     case KeyCode::tab: return Key::tab;
     case KeyCode::backspace: return Key::backspace;
     case KeyCode::escape: return Key::escape;
+    default: return std::nullopt;
+    }
+}
+
+/// Those, and the keys that move.
+std::optional<Key> editingKey(const KeyEvent& event) {
+    if (const auto key = specialKey(event.code)) return key;
+    switch (firstScalar(event.charactersIgnoringModifiers).value_or(0)) {
+    case platform::KeyCharacter::up: return Key::up;
+    case platform::KeyCharacter::down: return Key::down;
+    case platform::KeyCharacter::left: return Key::left;
+    case platform::KeyCharacter::right: return Key::right;
+    case platform::KeyCharacter::home: return Key::home;
+    case platform::KeyCharacter::end: return Key::end;
+    case platform::KeyCharacter::pageUp: return Key::pageUp;
+    case platform::KeyCharacter::pageDown: return Key::pageDown;
     default: return std::nullopt;
     }
 }
@@ -75,63 +92,79 @@ std::string textWithMeta(const KeyEvent& event) {
 } // namespace
 
 void TerminalKeyboardRouter::keyDown(const KeyEvent& event) {
-    composingKeyCode_.reset();
-    if (!event.isRepeat) {
-        reportedPresses_.erase(event.code);
-        repeatableTextKey_.reset();
-    }
-    const bool usesProtocol = !host_.keyboardModes().kittyFlags.isEmpty();
-    const bool hasCommand = event.modifiers.contains(KeyModifier::command);
-    const bool isCommandForProgram =
-        usesProtocol && hasCommand && host_.shouldSendCommandKeyToTerminal(event);
-    if (hasCommand && !isCommandForProgram && host_.performMenuKeyEquivalent(event)) return;
-
-    const auto outerKeyDownCode = std::exchange(keyDownCode_, event.code);
-    host_.keyboardRouterKeyDown(event);
-    usesProtocol ? keyDownWithProtocol(event) : keyDownWithoutProtocol(event);
-    keyDownCode_ = outerKeyDownCode;
+    if (!event.isRepeat) reportedPresses_.erase(event.code);
+    usesProtocol() ? keyDownWithProtocol(event) : keyDownWithoutProtocol(event);
 }
 
 void TerminalKeyboardRouter::keyDownWithProtocol(const KeyEvent& event) {
-    const bool hasCommand = event.modifiers.contains(KeyModifier::command);
-    const bool isChord = hasCommand || hasControlAndOption(event);
-    if (isChord && sendKittyEvent(kittyEvent(event, pressType(event)))) return;
-    if (!hasCommand && isComposing_) return compose(event);
+    const bool isChord = event.modifiers.contains(KeyModifier::command) || hasControlAndOption(event);
+    if (isChord && sendPress(kittyEvent(event, pressType(event)), event)) return;
 
-    pendingKittyKeyEvent_.reset();
-    const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
-    const Type type = flags.contains(KittyKeyboardFlag::reportEvents) ? pressType(event) : Type::press;
+    const bool reportsEvents = host_.keyboardModes().kittyFlags.contains(KittyKeyboardFlag::reportEvents);
+    const Type type = reportsEvents ? pressType(event) : Type::press;
     if (sendFunctionalKey(event, type)) return;
 
     const bool isMeta = event.modifiers.contains(KeyModifier::option) && optionActsAsMeta(event);
     if (isMeta && sendOptionMetaSpecialKey(event, type)) return;
-    if ((isMeta || event.modifiers.contains(KeyModifier::control)) &&
-        sendKittyEvent(textKeyEvent(event, type)))
-        return;
-
-    pendingKittyKeyEvent_ = {event, flags.contains(KittyKeyboardFlag::reportAllKeys) ? type : Type::press};
-    interpret(event);
+    const bool hasControl = event.modifiers.contains(KeyModifier::control);
+    if ((isMeta || hasControl) && sendPress(textKeyEvent(event, type), event)) return;
+    editOrType(event);
 }
 
 void TerminalKeyboardRouter::keyDownWithoutProtocol(const KeyEvent& event) {
-    const bool hasOption = event.modifiers.contains(KeyModifier::option);
     if (event.modifiers.contains(KeyModifier::command)) {
         const bool isArrow = event.code >= KeyCode::left && event.code <= KeyCode::up;
-        if (!isArrow) host_.interpretKeyEvents(event);
+        if (!isArrow) editOrType(event);
         return;
     }
-    if (isComposing_) return compose(event);
     if (moveByOption(event) || sendLegacyFunctionalKey(event)) return;
+    const bool hasOption = event.modifiers.contains(KeyModifier::option);
     if (hasOption && optionActsAsMeta(event)) return sendWithMeta(event);
     if (event.modifiers.contains(KeyModifier::control))
-        return hasOption ? interpret(event) : sendWithControl(event);
+        return hasOption ? editOrType(event) : sendWithControl(event);
     if (event.modifiers.contains(KeyModifier::function) && sendPlainFunctionKey(event)) return;
-    interpret(event);
+    editOrType(event);
+}
+
+/// What is left when the key is no chord for the program. A dead key before it may have changed its text.
+void TerminalKeyboardRouter::editOrType(const KeyEvent& event) {
+    if (const auto text = host_.textWithDeadKeys()) return typeText(*text, event);
+    if (const auto key = editingKey(event)) return edit(*key, event);
+    if (event.modifiers.intersects({KeyModifier::control, KeyModifier::command})) return;
+    if (!typesNothing(event.characters)) typeText(event.characters, event);
+}
+
+void TerminalKeyboardRouter::edit(Key key, const KeyEvent& event) {
+    if (scrollsPage(key)) return;
+    KittyKeyEvent pressed{.key = swapHorizontal(key)};
+    if (usesProtocol())
+        pressed.modifiers = modifiers(event);
+    else if (key == Key::tab) // of the others no old program knows a chord
+        pressed.modifiers.set(KittyKeyboardModifier::shift, event.modifiers.contains(KeyModifier::shift));
+    sendPress(pressed, event);
+}
+
+void TerminalKeyboardRouter::typeText(std::string_view text, const KeyEvent& event) {
+    if (text.empty()) return;
+    const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
+    const bool isOfOption = isPrintableText(text) && typedWithOption(event);
+    if (flags.isEmpty() || isOfOption) return host_.keyboardRouterSendText(text);
+
+    const bool reportsRepeats =
+        flags.contains({KittyKeyboardFlag::reportEvents, KittyKeyboardFlag::reportAllKeys});
+    std::optional<KittyKeyEvent> key;
+    if (firstCharacterLength(text) == text.size())
+        key = textKeyEvent(event, reportsRepeats ? pressType(event) : Type::press, text);
+    sendPress(key ? *key : KittyKeyEvent{.text = std::string(text)}, event);
+}
+
+void TerminalKeyboardRouter::insertText(std::string_view text) {
+    if (!usesProtocol()) return host_.keyboardRouterSendText(text);
+    sendKittyEvent({.text = std::string(text)});
 }
 
 /// A release is reported only for a press that was.
 void TerminalKeyboardRouter::keyUp(const KeyEvent& event) {
-    if (composingKeyCode_ == event.code) composingKeyCode_.reset();
     const auto reported = reportedPresses_.extract(event.code);
     if (!reported) return;
 
@@ -144,12 +177,12 @@ void TerminalKeyboardRouter::keyUp(const KeyEvent& event) {
     } else if (!flags.contains(KittyKeyboardFlag::reportAllKeys) && isTypingKey(event.code)) {
         return;
     }
-    sendKittyEvent(release);
+    sendKittyEvent(*release);
 }
 
 void TerminalKeyboardRouter::flagsChanged(const KeyEvent& event) {
     const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
-    if (!flags.contains(KittyKeyboardFlag::reportAllKeys) || isComposing_) return;
+    if (!flags.contains(KittyKeyboardFlag::reportAllKeys)) return;
     const auto change = modifierKeyChange(event);
     if (!change) return;
     KittyKeyEvent key{.key = change->key,
@@ -157,15 +190,6 @@ void TerminalKeyboardRouter::flagsChanged(const KeyEvent& event) {
                       .eventType = change->isDown ? Type::press : Type::release};
     key.modifiers.set(KittyKeyboardModifier::alt, event.modifiers.contains(KeyModifier::option));
     sendKittyEvent(key);
-}
-
-bool TerminalKeyboardRouter::performKeyEquivalent(const KeyEvent& event) {
-    const bool isForProgram = event.type == KeyEvent::Type::down && host_.hasKeyboardFocus() &&
-                              event.modifiers.contains(KeyModifier::command) &&
-                              !host_.keyboardModes().kittyFlags.isEmpty() &&
-                              host_.shouldSendCommandKeyToTerminal(event);
-    if (isForProgram) keyDown(event);
-    return isForProgram;
 }
 
 /// Option with an arrow moves by words, whoever Option is otherwise.
@@ -207,7 +231,7 @@ bool TerminalKeyboardRouter::scrollsPage(Key key) {
 void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
     if (sendOptionMetaSpecialKey(event, pressType(event))) return;
     if (event.modifiers.contains(KeyModifier::control)) {
-        sendKittyEvent(textKeyEvent(event, pressType(event)));
+        sendPress(textKeyEvent(event, pressType(event)), event);
     } else if (!typesNothing(event.charactersIgnoringModifiers)) {
         sendBytes(std::string(EscapeSequences::cmdEsc) + textWithMeta(event), event);
     }
@@ -215,7 +239,7 @@ void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
 
 void TerminalKeyboardRouter::sendWithControl(const KeyEvent& event) {
     if (event.code == KeyCode::space) return sendBytes({"\0", 1}, event);
-    if (event.charactersIgnoringModifiers.empty()) return interpret(event);
+    if (event.charactersIgnoringModifiers.empty()) return editOrType(event);
     const bool isControlH = host_.backspaceSendsControlH() || host_.keyboardModes().backarrowKeyMode;
     if (const auto byte = controlByteOf(event, isControlH)) sendBytes({&*byte, 1}, event);
 }
@@ -240,8 +264,7 @@ bool TerminalKeyboardRouter::sendPlainFunctionKey(const KeyEvent& event) {
 
 bool TerminalKeyboardRouter::optionActsAsMeta(const KeyEvent& event) const {
     if (host_.optionAsMetaKey() && optionSideMatches(event)) return true;
-    return host_.optionAsMetaKeyForFunctionalKeys() && !isComposing_ &&
-           (specialKey(event.code) || functionalKey(event));
+    return host_.optionAsMetaKeyForFunctionalKeys() && (specialKey(event.code) || functionalKey(event));
 }
 
 /// A character of the layout's Option level.
@@ -265,10 +288,9 @@ bool TerminalKeyboardRouter::optionSideMatches(const KeyEvent& event) const {
 bool TerminalKeyboardRouter::sendOptionMetaSpecialKey(const KeyEvent& event, Type type) {
     const auto key = specialKey(event.code);
     if (!key) return false;
-    KittyKeyEvent special{
-        .key = *key, .modifiers = modifiers(event), .eventType = type, .composing = isComposing_};
+    KittyKeyEvent special{.key = *key, .modifiers = modifiers(event), .eventType = type};
     special.modifiers.insert(KittyKeyboardModifier::alt);
-    return sendKittyEvent(special);
+    return sendPress(special, event);
 }
 
 KittyKeyboardModifiers TerminalKeyboardRouter::modifiers(const KeyEvent& event) const {
@@ -279,7 +301,7 @@ KittyKeyboardModifiers TerminalKeyboardRouter::modifiers(const KeyEvent& event) 
     result.set(KittyKeyboardModifier::capsLock, event.modifiers.contains(KeyModifier::capsLock));
     // The protocol's programs don't hear of Num Lock.
     result.set(KittyKeyboardModifier::numLock,
-               event.modifiers.contains(KeyModifier::numLock) && host_.keyboardModes().kittyFlags.isEmpty());
+               event.modifiers.contains(KeyModifier::numLock) && !usesProtocol());
     result.set(KittyKeyboardModifier::alt,
                event.modifiers.contains(KeyModifier::option) && optionActsAsMeta(event));
     return result;
@@ -293,8 +315,7 @@ Key TerminalKeyboardRouter::swapHorizontal(Key key) const {
 
 std::optional<KittyKeyEvent> TerminalKeyboardRouter::kittyEvent(const KeyEvent& event, Type type) const {
     if (const auto key = functionalKey(event))
-        return KittyKeyEvent{
-            .key = *key, .modifiers = modifiers(event), .eventType = type, .composing = isComposing_};
+        return KittyKeyEvent{.key = *key, .modifiers = modifiers(event), .eventType = type};
     return textKeyEvent(event, type);
 }
 
@@ -308,11 +329,8 @@ std::optional<KittyKeyEvent> TerminalKeyboardRouter::textKeyEvent(const KeyEvent
     if (!isControlSpace && typesNothing(typed)) return std::nullopt;
     const char32_t key = isControlSpace ? U' ' : *firstScalar(platform::lowercased(typed));
 
-    KittyKeyEvent result{.key = key,
-                         .modifiers = modifiers(event),
-                         .eventType = type,
-                         .text = std::string(text),
-                         .composing = isComposing_};
+    KittyKeyEvent result{
+        .key = key, .modifiers = modifiers(event), .eventType = type, .text = std::string(text)};
     if (event.modifiers.contains(KeyModifier::shift) && !isControlSpace)
         result.shiftedKey = firstScalar(hasControl ? event.shiftedCharacters : event.characters);
     const auto base = baseLayoutKey(event.code);
@@ -323,31 +341,30 @@ std::optional<KittyKeyEvent> TerminalKeyboardRouter::textKeyEvent(const KeyEvent
 bool TerminalKeyboardRouter::sendFunctionalKey(const KeyEvent& event, Type type) {
     const auto key = functionalKey(event);
     if (!key) return false;
-    return sendKittyEvent(KittyKeyEvent{.key = swapHorizontal(*key),
-                                        .modifiers = modifiers(event),
-                                        .eventType = type,
-                                        .text = keypadText(*key, event),
-                                        .composing = isComposing_});
+    return sendPress(KittyKeyEvent{.key = swapHorizontal(*key),
+                                   .modifiers = modifiers(event),
+                                   .eventType = type,
+                                   .text = keypadText(*key, event)},
+                     event);
 }
 
-bool TerminalKeyboardRouter::sendKittyEvent(const std::optional<KittyKeyEvent>& event) {
-    if (!event) return false;
-    TerminalKeyboardModes modes = host_.keyboardModes();
-    const bool backspaceSendsControlH = host_.backspaceSendsControlH();
-    modes.backarrowKeyMode |= backspaceSendsControlH;
-    const std::string bytes = encodeKittyKey(*event, modes);
-    if (bytes.empty()) return false;
-
-    host_.keyboardRouterSend({*event, backspaceSendsControlH}, bytes);
-    const Key* functional = std::get_if<Key>(&event->key);
-    if (keyDownCode_ && event->eventType != Type::release)
-        noteReportedPress(*keyDownCode_, functional ? std::optional(*functional) : std::nullopt);
+/// A press after which the program may want to hear of the release.
+bool TerminalKeyboardRouter::sendPress(const std::optional<KittyKeyEvent>& key, const KeyEvent& event) {
+    if (!key || !sendKittyEvent(*key)) return false;
+    const Key* functional = std::get_if<Key>(&key->key);
+    if (host_.keyboardModes().kittyFlags.contains(KittyKeyboardFlag::reportEvents))
+        reportedPresses_.try_emplace(event.code, functional ? std::optional(*functional) : std::nullopt);
     return true;
 }
 
-void TerminalKeyboardRouter::noteReportedPress(KeyCode code, std::optional<Key> key) {
-    if (host_.keyboardModes().kittyFlags.contains(KittyKeyboardFlag::reportEvents))
-        reportedPresses_.try_emplace(code, key);
+bool TerminalKeyboardRouter::sendKittyEvent(const KittyKeyEvent& event) {
+    TerminalKeyboardModes modes = host_.keyboardModes();
+    const bool backspaceSendsControlH = host_.backspaceSendsControlH();
+    modes.backarrowKeyMode |= backspaceSendsControlH;
+    const std::string bytes = encodeKittyKey(event, modes);
+    if (bytes.empty()) return false;
+    host_.keyboardRouterSend({event, backspaceSendsControlH}, bytes);
+    return true;
 }
 
 /// Bytes that are settled, with the key they come from.

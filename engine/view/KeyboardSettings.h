@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/process/TerminalKeyboardHost.h"
+#include "platform/KeyEvent.h"
 
 #include <functional>
 
@@ -12,7 +13,6 @@ struct KeyboardSettings {
     OptionMetaSide optionAsMetaSide = OptionMetaSide::both;
     /// Where Alt types characters, it is Meta at least for keys that type none.
     bool optionAsMetaKeyForFunctionalKeys = false;
-    bool pressAndHoldShowsAccentMenu = false;
     bool backspaceSendsControlH = false;
     /// Whether a chord with Super is for the program, where that asked for the kitty keyboard protocol.
     std::function<bool(const platform::KeyEvent&)> shouldSendCommandKeyToTerminal;

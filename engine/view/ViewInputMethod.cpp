@@ -89,7 +89,6 @@ void ViewInputMethod::event(const QInputMethodEvent& event) {
 /// The text is settled: what was composed so far ends before the program hears of it.
 void ViewInputMethod::commit(const QString& text) {
     compose({});
-    parts_.keyboard.router.markedTextChanged(false); // no key that came before has typed it
     parts_.keyboard.router.insertText(text.toStdString());
 }
 

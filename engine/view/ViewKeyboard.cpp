@@ -4,6 +4,8 @@
 #include "engine/selection/SelectionService.h"
 #include "engine/view/TerminalViewParts.h"
 
+#include <utility>
+
 namespace cobaltine {
 
 using platform::KeyEvent;
@@ -27,7 +29,7 @@ void ViewKeyboard::keyEvent(const QKeyEvent& event) {
         router.flagsChanged(*key);
         break;
     }
-    if (isPress && !current_->wasInterpreted) deadKeys_.reset();
+    if (isPress && !current_->mayHaveAccent) deadKeys_.reset();
     current_ = outer;
 }
 
@@ -86,18 +88,14 @@ void ViewKeyboard::keyboardRouterScrollPage(PageDirection direction) {
     direction == PageDirection::up ? parts_.view.pageUp() : parts_.view.pageDown();
 }
 
-bool ViewKeyboard::hasKeyboardFocus() const {
-    return parts_.focus.hasFocus();
-}
-
-void ViewKeyboard::interpretKeyEvents(const KeyEvent& event) {
-    if (!current_) return router.interpretKeyEvent(event);
-    current_->wasInterpreted = true;
+std::optional<std::string> ViewKeyboard::textWithDeadKeys() {
+    current_->mayHaveAccent = true;
     switch (deadKeys_.press(current_->symbol)) {
-    case platform::DeadKeys::Answer::none: return router.interpretKeyEvent(event);
-    case platform::DeadKeys::Answer::waiting: return;
-    case platform::DeadKeys::Answer::text: return router.insertText(deadKeys_.text());
+    case platform::DeadKeys::Answer::none: return std::nullopt;
+    case platform::DeadKeys::Answer::waiting: return "";
+    case platform::DeadKeys::Answer::text: return deadKeys_.text();
     }
+    std::unreachable();
 }
 
 } // namespace cobaltine

@@ -42,14 +42,10 @@ class ViewKeyboard final : TerminalKeyboardHost {
         return settings.optionAsMetaKeyForFunctionalKeys;
     }
     OptionMetaSide optionAsMetaSide() const override { return settings.optionAsMetaSide; }
-    bool pressAndHoldShowsAccentMenu() const override { return settings.pressAndHoldShowsAccentMenu; }
     bool backspaceSendsControlH() const override { return settings.backspaceSendsControlH; }
-    bool shouldSendCommandKeyToTerminal(const platform::KeyEvent& event) const override {
-        return settings.shouldSendCommandKeyToTerminal && settings.shouldSendCommandKeyToTerminal(event);
-    }
     bool swapsHorizontalArrowKeys() const override;
+    std::optional<std::string> textWithDeadKeys() override;
 
-    void keyboardRouterKeyDown(const platform::KeyEvent&) override {} // the facts were read for it
     void keyboardRouterSend(const TerminalKeyEvent& event, std::string_view bytes) override {
         send(bytes, event);
     }
@@ -57,19 +53,13 @@ class ViewKeyboard final : TerminalKeyboardHost {
     void keyboardRouterSendText(std::string_view text) override { send(text); }
     void keyboardRouterScrollPage(PageDirection direction) override;
 
-    bool hasKeyboardFocus() const override;
-    bool performMenuKeyEquivalent(const platform::KeyEvent&) override {
-        return false;
-    } // Qt's menus come first
-    void interpretKeyEvents(const platform::KeyEvent& event) override;
-
     /// The key that is being handled.
     struct Current {
         Facts facts;
         std::uint32_t symbol = 0; ///< X11's
         bool isRepeat = false;
         bool isPress = true;
-        bool wasInterpreted = false;
+        bool mayHaveAccent = false; ///< a dead key before it counts
     };
 
     TerminalView::Parts& parts_;

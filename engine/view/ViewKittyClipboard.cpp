@@ -191,7 +191,6 @@ TerminalPasteResult ViewKittyClipboard::paste(TerminalPasteRequest request) {
     });
     if (bytes.empty()) return result;
     parts_.inputMethod.cancel(); // what is being composed gives way
-    parts_.keyboard.router.textWillBePasted();
     parts_.input.send(bytes);
     return result;
 }

@@ -89,15 +89,10 @@ class Keyboard : TerminalKeyboardHost {
     bool backspaceSendsControlH() const override { return false; }
     bool swapsHorizontalArrowKeys() const override { return false; }
 
-    void keyboardRouterKeyDown(const KeyEvent&) override {}
     void keyboardRouterSend(const TerminalKeyEvent&, std::string_view bytes) override { sent_ += bytes; }
     void keyboardRouterSend(std::string_view bytes) override { sent_ += bytes; }
     void keyboardRouterSendText(std::string_view text) override { sent_ += text; }
     void keyboardRouterScrollPage(PageDirection) override {}
-
-    bool hasKeyboardFocus() const override { return true; }
-    bool performMenuKeyEquivalent(const KeyEvent&) override { return false; }
-    void interpretKeyEvents(const KeyEvent& event) override { router_.interpretKeyEvent(event); }
 
     std::shared_ptr<Terminal> terminal_ = std::make_shared<Terminal>(nullptr);
     TerminalKeyboardRouter router_{*this};

@@ -23,10 +23,7 @@ struct Host : TerminalKeyboardHost {
     OptionMetaSide metaSide = OptionMetaSide::both;
     bool sendsControlH = false;
     bool swapsArrows = false;
-    bool showsAccentMenu = false;
-    bool menuTakesKeys = false;
-    bool programTakesCommandKeys = false;
-    bool isFocused = true;
+    std::optional<std::string> accented; ///< what dead keys make of the key
     std::string sent;
     std::vector<TerminalKeyEvent> keys;
     TerminalKeyboardRouter router{*this};
@@ -35,11 +32,9 @@ struct Host : TerminalKeyboardHost {
     bool optionAsMetaKey() const override { return optionIsMeta; }
     bool optionAsMetaKeyForFunctionalKeys() const override { return optionIsMetaForFunctionalKeys; }
     OptionMetaSide optionAsMetaSide() const override { return metaSide; }
-    bool pressAndHoldShowsAccentMenu() const override { return showsAccentMenu; }
     bool backspaceSendsControlH() const override { return sendsControlH; }
-    bool shouldSendCommandKeyToTerminal(const KeyEvent&) const override { return programTakesCommandKeys; }
     bool swapsHorizontalArrowKeys() const override { return swapsArrows; }
-    void keyboardRouterKeyDown(const KeyEvent&) override {}
+    std::optional<std::string> textWithDeadKeys() override { return accented; }
     void keyboardRouterSend(const TerminalKeyEvent& event, std::string_view bytes) override {
         keys.push_back(event);
         sent += bytes;
@@ -49,9 +44,6 @@ struct Host : TerminalKeyboardHost {
     void keyboardRouterScrollPage(PageDirection direction) override {
         sent += direction == PageDirection::up ? "<up>" : "<down>";
     }
-    bool hasKeyboardFocus() const override { return isFocused; }
-    bool performMenuKeyEquivalent(const KeyEvent&) override { return menuTakesKeys; }
-    void interpretKeyEvents(const KeyEvent& event) override { router.interpretKeyEvent(event); }
 };
 
 enum Layout { us, russian };
@@ -576,6 +568,13 @@ TEST(TerminalKeyboardRouter, followsTheSettingsForOption) {
     EXPECT_EQ(type(host, "Alt-a"), "a");
 }
 
+TEST(TerminalKeyboardRouter, sendsTheBackspaceThatTheUserChose) {
+    Host host;
+    host.sendsControlH = true;
+    EXPECT_EQ(type(host, "Backspace"), "\b");
+    EXPECT_EQ(type(host, "Alt-Backspace"), "\033\b");
+}
+
 TEST(TerminalKeyboardRouter, swapsArrowsForTextFromRightToLeft) {
     Host host;
     host.swapsArrows = true;
@@ -584,56 +583,31 @@ TEST(TerminalKeyboardRouter, swapsArrowsForTextFromRightToLeft) {
     EXPECT_EQ(type(host, "Alt-Right"), "\033b");
     host.modes = kitty(3);
     EXPECT_EQ(type(host, "Left"), "\033[C\033[1;1:3C") << "press and release name the same key";
-    host.router.doCommand(EditingCommand::moveRight);
-    EXPECT_EQ(host.sent, "\033[C\033[1;1:3C\033[D");
 }
 
-TEST(TerminalKeyboardRouter, letsMenusHaveCommandKeysUnlessTheHostWantsThemForTheProgram) {
-    Host host;
-    host.menuTakesKeys = true;
-    host.modes = kitty(1);
-    EXPECT_EQ(type(host, "Super-c"), "");
-    EXPECT_EQ(type(host, "c"), "c");
-    host.sent.clear();
-    EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
-    EXPECT_EQ(host.sent, "");
-
-    host.programTakesCommandKeys = true;
-    EXPECT_TRUE(host.router.performKeyEquivalent(chord("Super-c", us)));
-    EXPECT_EQ(host.sent, "\033[99;9u");
-    host.isFocused = false;
-    EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
-    host.isFocused = true;
-    host.modes = normal;
-    EXPECT_FALSE(host.router.performKeyEquivalent(chord("Super-c", us)));
-}
-
-TEST(TerminalKeyboardRouter, leavesKeysToAnInputMethodThatComposes) {
-    Host host;
-    host.modes = kitty(3);
-    host.router.markedTextChanged(true);
-    EXPECT_EQ(type(host, "Backspace"), "") << "it edits the marked text";
-    EXPECT_TRUE(host.router.isComposing());
-
-    host.router.insertText("\177");
-    EXPECT_EQ(host.sent, "");
-    host.router.markedTextChanged(true);
-    host.router.insertText("日本");
-    EXPECT_EQ(host.sent, "日本");
-    EXPECT_FALSE(host.router.isComposing());
-    EXPECT_EQ(type(host, "Backspace"), "\177");
-
-    host.modes = kitty(24);
-    host.router.markedTextChanged(true);
-    EXPECT_EQ(type(host, "LeftShift"), "");
-    host.router.insertText("日本");
-    EXPECT_EQ(host.sent, "\033[0;;26085:26412u");
-
-    host.modes = normal;
-    host.sendsControlH = true;
-    host.router.markedTextChanged(true);
-    EXPECT_EQ(type(host, "Backspace"), "\b")
-        << "without the protocol keys that the method leaves alone still work";
+TEST(TerminalKeyboardRouter, sendsTextThatDeadKeysAndInputMethodsMake) {
+    struct Case {
+        TerminalKeyboardModes modes;
+        std::string_view accented, composed;
+    };
+    const Case cases[] = {
+        {normal, "ä", "日本"},
+        {kitty(3), "ä\033[97;1:3u", "日本"},
+        {kitty(8), "\033[97u", "日本"},
+        {kitty(24), "\033[97;;228u", "\033[0;;26085:26412u"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(int{each.modes.kittyFlags.raw()});
+        Host host;
+        host.modes = each.modes;
+        host.accented = "";
+        EXPECT_EQ(type(host, "`"), "") << "it waits for a letter";
+        host.accented = "ä";
+        EXPECT_EQ(type(host, "a"), each.accented);
+        host.sent.clear();
+        host.router.insertText("日本");
+        EXPECT_EQ(host.sent, each.composed);
+    }
 }
 
 TEST(TerminalKeyboardRouter, reportsNoReleaseOfKeysThatWereDownWhenFocusWent) {
@@ -645,34 +619,6 @@ TEST(TerminalKeyboardRouter, reportsNoReleaseOfKeysThatWereDownWhenFocusWent) {
     event.type = KeyEvent::Type::up;
     host.router.keyUp(event);
     EXPECT_EQ(host.sent, "a");
-}
-
-TEST(TerminalKeyboardRouter, reportsReleasesOfKeysThatTheInputSystemAnswersLate) {
-    struct LateHost : Host {
-        void interpretKeyEvents(const KeyEvent&) override {}
-    } host;
-    host.modes = kitty(11);
-    for (const auto& [name, bytes] :
-         {std::pair{"a", "\033[97u\033[97;1:3u"}, std::pair{"Return", "\033[13u\033[13;1:3u"}}) {
-        host.sent.clear();
-        KeyEvent event = chord(name, us);
-        host.router.keyDown(event);
-        host.router.interpretKeyEvent(event);
-        event.type = KeyEvent::Type::up;
-        host.router.keyUp(event);
-        EXPECT_EQ(host.sent, bytes);
-    }
-}
-
-TEST(TerminalKeyboardRouter, leavesHeldLettersToTheAccentMenuOnlyWhenAsked) {
-    struct ComposingHost : Host {
-        void interpretKeyEvents(const KeyEvent& event) override {
-            if (!event.isRepeat) Host::interpretKeyEvents(event);
-        }
-    } host;
-    EXPECT_EQ(type(host, "a*"), "aa");
-    host.showsAccentMenu = true;
-    EXPECT_EQ(type(host, "a*"), "a");
 }
 
 TEST(TerminalKeyboardRouter, namesTheKeyBehindTheBytes) {
