@@ -6,8 +6,6 @@ namespace cobaltine {
 
 namespace {
 
-constexpr platform::Duration step = std::chrono::milliseconds(40);
-
 bool blinks(CursorStyle style) {
     return style == CursorStyle::blinkBlock || style == CursorStyle::blinkUnderline ||
            style == CursorStyle::blinkBar;
@@ -17,6 +15,7 @@ bool blinks(CursorStyle style) {
 
 ViewCaret::ViewCaret(ViewPicture& picture) : picture_(picture) {
     timer_.setSingleShot(true);
+    timer_.setTimerType(Qt::PreciseTimer); // one that comes too early must come twice
     QObject::connect(&timer_, &QTimer::timeout, [this] { fade(); });
 }
 
@@ -48,8 +47,8 @@ void ViewCaret::inputCame() {
 
 void ViewCaret::setTimer() {
     if (!isShown_ || !isAwake() || !blinks(style_) || picture_.isEmpty()) return timer_.stop();
-    const platform::Duration solid = blink_.start() - platform::Clock::now();
-    timer_.start(std::chrono::ceil<std::chrono::milliseconds>(std::max(solid, step)));
+    const platform::Instant now = platform::Clock::now();
+    timer_.start(std::chrono::ceil<std::chrono::milliseconds>(blink_.nextChange(now) - now));
 }
 
 void ViewCaret::fade() {

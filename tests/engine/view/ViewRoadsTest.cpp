@@ -135,5 +135,21 @@ TEST(CaretBlink, isSolidAfterAKeyAndFadesAtOnceAfterTheFocusCame) {
     EXPECT_NEAR(blink.opacity(now + 1400ms), 0, 1e-9);
 }
 
+TEST(CaretBlink, tellsWhenItChangesNext) {
+    using namespace std::chrono_literals;
+    CaretBlink blink;
+    platform::Instant now{};
+    blink.restart(now);
+    const platform::Instant end = now + 700ms + 1400ms;
+    int changes = 0;
+    for (; blink.nextChange(now) < end; ++changes) {
+        const platform::Instant next = blink.nextChange(now);
+        EXPECT_EQ(blink.opacity(next - 1ns), blink.opacity(now));
+        EXPECT_EQ(std::abs(blink.opacity(next) - blink.opacity(now)), 1.0 / 8);
+        now = next;
+    }
+    EXPECT_EQ(changes, 16);
+}
+
 } // namespace
 } // namespace cobaltine
