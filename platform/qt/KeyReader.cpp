@@ -254,9 +254,13 @@ std::optional<KeyEvent> KeyReader::readModifier(const QKeyEvent& event, const Ke
     result.code = held.code;
     result.modifiers = modifiers(event, key);
     if (held.kind != KeyModifier::capsLock) {
-        const bool isHeld =
-            std::ranges::any_of(held_, [&](const auto& other) { return other.second.kind == held.kind; });
-        result.modifiers.set(held.kind, isHeld);
+        const auto isHeld = [&](KeyModifier kind) {
+            return std::ranges::any_of(held_, [&](const auto& other) { return other.second.kind == kind; });
+        };
+        result.modifiers.set(held.kind, isHeld(held.kind));
+        // Alt with Shift counts as Meta there.
+        if (event.key() == Qt::Key_Meta)
+            result.modifiers.set(KeyModifier::command, isHeld(KeyModifier::command));
         return result;
     }
     // It switches on at its press, but off at its release.

@@ -70,6 +70,10 @@ TEST(KeyReader, countsTheModifierKeysThatAreHeld) {
     EXPECT_EQ(event->modifiers, right);
     EXPECT_EQ(read(reader, press, letterA, Qt::ShiftModifier)->modifiers, right);
     EXPECT_EQ(read(reader, release, rightShift, Qt::ShiftModifier)->modifiers, KeyModifiers());
+
+    const auto alt = read(reader, press, altWithShift, Qt::ShiftModifier | Qt::MetaModifier);
+    EXPECT_EQ(alt->modifiers,
+              KeyModifiers({KeyModifier::shift, KeyModifier::option, KeyModifier::leftOption}));
 }
 
 TEST(KeyReader, capsLockSwitchesOnAtItsPressAndOffAtItsRelease) {
