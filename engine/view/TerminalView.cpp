@@ -161,10 +161,11 @@ const platform::Font& TerminalView::terminalFont() const {
     return parts_->font.primary;
 }
 void TerminalView::setTerminalFont(const platform::Font& font) {
-    parts_->font.primary = font;
-    parts_->resolveFonts();
-    parts_->size.update();
+    parts_->setFont(font);
     parts_->locked([&](Terminal&) { parts_->selection->selectNone(); });
+}
+void TerminalView::resetFontSize() {
+    parts_->setFont(Options().font);
 }
 const std::vector<platform::Font>& TerminalView::fallbackFonts() const {
     return parts_->font.fallback;

@@ -226,6 +226,8 @@ class TerminalView : public QWidget {
 
     const platform::Font& terminalFont() const;
     void setTerminalFont(const platform::Font& font);
+    /// The font of a new view again; the selection stays.
+    void resetFontSize();
     const std::vector<platform::Font>& fallbackFonts() const;
     void setFallbackFonts(std::vector<platform::Font> fonts);
     double lineSpacing() const;

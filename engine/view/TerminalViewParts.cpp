@@ -82,6 +82,12 @@ void TerminalView::Parts::resolveFonts() {
     frames.look.fonts = viewFonts(font.primary, font.fallback);
 }
 
+void TerminalView::Parts::setFont(const platform::Font& primary) {
+    font.primary = primary;
+    resolveFonts();
+    size.update();
+}
+
 bool TerminalView::Parts::shutDown() {
     if (shutdown == Shutdown::stopped) return true;
     shutdown = Shutdown::stopping;

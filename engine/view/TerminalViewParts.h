@@ -55,6 +55,7 @@ struct TerminalView::Parts {
         std::vector<platform::Font> fallback;
     } font;
     void resolveFonts();
+    void setFont(const platform::Font& primary);
 
     // What other threads may hold on to.
     const std::shared_ptr<ViewToken> token;

@@ -131,8 +131,7 @@ class Owner final : public LocalProcessTerminalViewDelegate {
         window_.print({{"event", "directory"}, {"directory", optionalText(directory)}});
     }
     void bellRang(LocalProcessTerminalView& source, BellStyle style) override {
-        constexpr const char* styles[] = {"none", "sound", "visual", "soundAndVisual"};
-        window_.print({{"event", "bell"}, {"style", styles[static_cast<std::size_t>(style)]}});
+        window_.print({{"event", "bell"}, {"style", utf8Text(names(style).tagName)}});
         LocalProcessTerminalViewDelegate::bellRang(source, style);
     }
     void clipboardReadRequested(LocalProcessTerminalView&, const std::function<void(bool)>& answer) override {

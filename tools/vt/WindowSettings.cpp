@@ -117,7 +117,9 @@ const Property properties[] = {
      }},
     {"bellStyle",
      [](View& view, Text value) {
-         view.setBellStyle(choice<BellStyle>(value, {"none", "sound", "visual", "soundAndVisual"}));
+         const auto style = bellStyle(value);
+         if (!style) refuse(value);
+         view.setBellStyle(*style);
      }},
     {"usesGpuLayerSurface",
      [](View& view, Text value) {

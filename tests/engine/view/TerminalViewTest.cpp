@@ -120,9 +120,28 @@ TEST(TerminalView, typingHidesTheSelectionAndComesBackToTheCaret) {
     EXPECT_LT(screen.view.scrollPosition(), 1) << "a modifier key alone is for the text in view";
 }
 
+TEST(TerminalView, goesBackToItsFirstFontWithTheSelectionInPlace) {
+    Screen screen;
+    const platform::Font first = screen.view.terminalFont();
+    screen.view.feed("text");
+    const auto isSelected = [&] {
+        return screen.locked([&](Terminal&) { return screen.view.selection().isActive(); });
+    };
+    screen.view.perform(EditCommand::selectAll);
+    screen.view.setTerminalFont(platform::Font::monospaced(20));
+    EXPECT_FALSE(isSelected());
+    screen.view.perform(EditCommand::selectAll);
+    screen.view.resetFontSize();
+    EXPECT_TRUE(isSelected());
+    EXPECT_EQ(screen.view.terminalFont(), first);
+}
+
 TEST(TerminalView, leavesTheMenusTheirChords) {
-    const auto isClaimed = [](Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    const auto isClaimed = [](Qt::Key key, Qt::KeyboardModifiers modifiers, KeyboardSettings settings = {},
+                              std::string_view modes = {}) {
         Screen screen;
+        screen.view.keyboardSettings() = std::move(settings);
+        screen.view.feed(modes);
         QKeyEvent event(QEvent::ShortcutOverride, key, modifiers);
         event.ignore();
         QCoreApplication::sendEvent(&screen.view, &event);
@@ -133,6 +152,11 @@ TEST(TerminalView, leavesTheMenusTheirChords) {
     EXPECT_TRUE(isClaimed(Qt::Key_A, Qt::ShiftModifier));
     EXPECT_FALSE(isClaimed(Qt::Key_C, Qt::ControlModifier | Qt::ShiftModifier));
     EXPECT_FALSE(isClaimed(Qt::Key_Q, Qt::MetaModifier));
+
+    KeyboardSettings settings;
+    settings.shouldSendCommandKeyToTerminal = [](const platform::KeyEvent&) { return true; };
+    EXPECT_FALSE(isClaimed(Qt::Key_Q, Qt::MetaModifier, settings));
+    EXPECT_TRUE(isClaimed(Qt::Key_Q, Qt::MetaModifier, settings, "\033[>1u")) << "it can tell it from others";
 }
 
 TEST(TerminalView, tellsProgramsOfTheFocusButNotOfMenus) {

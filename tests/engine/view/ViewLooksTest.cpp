@@ -275,6 +275,14 @@ TEST(BellPolicy, letsTenBellsThroughInASecond) {
     EXPECT_FALSE(policy.shouldDeliver(9000 * ms));
 }
 
+TEST(BellStyle, isFoundByTheNameThatSettingsKeep) {
+    for (const BellStyle style :
+         {BellStyle::none, BellStyle::sound, BellStyle::visual, BellStyle::soundAndVisual})
+        EXPECT_EQ(bellStyle(names(style).tagName), style);
+    EXPECT_EQ(names(BellStyle::soundAndVisual).displayName, "Sound and Visual");
+    EXPECT_EQ(bellStyle("Sound"), std::nullopt);
+}
+
 TEST(BellFlashes, neverBeginMoreThanThreeTimesInASecond) {
     BellFlashes flashes;
     std::vector<platform::Duration> begun;
