@@ -91,15 +91,15 @@ std::optional<std::string> InputFilter::acceptSuggestion(std::string_view input)
 }
 
 void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& screen) {
-    Sent sent;
+    SentInput sent{.beginsLine = lineBuffer_.text() == ""};
     lineBuffer_.type(input, [&] {
         if (commandSubmitted(screen)) sent.startsCommand = true;
-        sent.lastLine = lineBuffer_.text() ? *lineBuffer_.text() : std::string(screen.wholeCommand());
+        sent.lines.push_back(lineBuffer_.mayHaveRest() ? std::nullopt : lineBuffer_.text());
     });
-    if (!endsInLineBreak(input)) sent.lastLine.reset();
+    sent.endsLine = !sent.lines.empty() && endsInLineBreak(input);
     helpers_.sent(sent, screen);
 
-    if (!sent.lastLine) return followTyping(screen);
+    if (!sent.endsLine) return followTyping(screen);
     sentScreen_ = screen;
     modelTask_.cancel();
     publish({});

@@ -2,6 +2,7 @@
 
 #include "app/sessions/CommandCompleter.h"
 #include "app/sessions/CommandGuard.h"
+#include "app/sessions/SentInput.h"
 #include "app/sessions/SessionScreen.h"
 #include "app/sessions/TypedInput.h"
 #include "app/sessions/TypedLine.h"
@@ -32,12 +33,6 @@ struct CommandHints {
 /// warn.
 class InputFilter {
   public:
-    /// What a batch of input, once it is sent, means to the rest of the session.
-    struct Sent {
-        bool startsCommand = false;            ///< a line that stood at the prompt for all to see
-        std::optional<std::string> lastLine{}; ///< when its Return is the last thing sent
-    };
-
     struct Helpers {
         std::shared_ptr<platform::Queue> mainQueue;
         CommandGuard& guard;
@@ -45,8 +40,8 @@ class InputFilter {
         std::function<SessionScreen()> screen;
         std::function<bool()> guardEnabled;
         std::function<bool()> suggestionsEnabled;
-        std::function<void()> soundAlarm;                            ///< a Return was held back
-        std::function<void(const Sent&, const SessionScreen&)> sent; ///< right before ssh gets it
+        std::function<void()> soundAlarm;                                 ///< a Return was held back
+        std::function<void(const SentInput&, const SessionScreen&)> sent; ///< right before ssh gets it
         std::function<void()> hintsChanged;
     };
 

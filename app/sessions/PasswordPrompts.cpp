@@ -1,5 +1,6 @@
 #include "app/sessions/PasswordPrompts.h"
 
+#include "app/sessions/CommandLine.h"
 #include "platform/Characters.h"
 #include "platform/Text.h"
 
@@ -33,13 +34,8 @@ std::size_t findWord(std::string_view word, std::string_view text) {
     return text.npos;
 }
 
-/// Where a command line goes on to another server; npos when it doesn't.
-std::size_t findRemoteShell(std::string_view line) {
-    std::size_t first = line.npos;
-    for (const std::string_view program : {"ssh ", "mosh ", "telnet "})
-        for (std::size_t at = line.find(program); at < first; at = line.find(program, at + 1))
-            if (at == 0 || std::string_view(" ;|&(`").contains(line[at - 1])) first = at;
-    return first;
+bool mentionsSudo(std::string_view text) {
+    return findWord("sudo", text) != text.npos;
 }
 
 /// What stands for the server in a prompt like "user@server:~$ "; empty where nothing does.
@@ -77,9 +73,14 @@ bool isMeant(std::string_view user, std::string_view question) {
 bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
     if (!platform::trimmed(line).starts_with("sudo ")) return true;
     const std::string_view above = platform::trimmed(screen.above.back());
-    if (!above.empty()) return callsSudo(above) || line.contains(above); // the end of a long line
+    if (!above.empty()) return mentionsSudo(above) || line.contains(above); // the end of a long line
     const std::string lecture = platform::lowercased(screen.above[1]);
     return lecture.contains("#3)") || lecture.contains("password") || lecture.contains("пароль");
+}
+
+/// A shell's line stands behind a prompt, one of a text at the edge.
+bool isInEditor(std::string_view line, const SessionScreen& screen) {
+    return screen.isAlternate && platform::trimmed(screen.beforeCursor()) == platform::trimmed(line);
 }
 
 /// Whether a refusal stands above sudo's latest question, which may be answered by now. Looks no further up
@@ -93,41 +94,41 @@ bool showsRefusal(const SessionScreen& screen) {
         }
         const std::string text = platform::lowercased(row);
         if (text.contains("try again") || text.contains("попробуйте ещё")) return true;
-        if (callsSudo(text)) return false;
+        if (mentionsSudo(text)) return false;
     }
     return false;
 }
 
 } // namespace
 
-bool callsSudo(std::string_view commands) {
-    return findWord("sudo", commands) != commands.npos;
-}
-
 void PasswordPrompts::start(platform::Instant now, const std::optional<std::string>& command) {
     startedAt_ = now;
-    sentLogin_ = sentSudo_ = gaveUpSudo_ = false;
-    leftAt_.reset();
+    sentLogin_ = sentSudo_ = gaveUpSudo_ = awaitsEcho_ = hasLeft_ = false;
+    recalled_ = {};
     server_.clear();
     sudoLine_.reset();
-    // No line stands above the question of the first one.
-    if (command && callsSudo(*command)) sudoLine_ = "";
+    // No line stands above the question of the first one. It is the application's own.
+    if (command && mentionsSudo(*command)) sudoLine_ = "";
 }
 
-void PasswordPrompts::typed(const SessionScreen& screen, const std::optional<std::string>& line) {
-    lookForRefusal(screen); // the user may be faster than the next look at the screen
+void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input) {
+    look(screen); // the user may be faster than the next look at the screen
+    if (input.beginsLine) recalled_.begins(screen);
     sudoLine_.reset();
-    if (!line) return;
-    const std::string_view prompt = screen.prompt();
-    const bool hasName = std::ranges::any_of(prompt, isLetterOrDigit); // "$ " is every server's
-    if (hasName && prompt == leftAt_) leftAt_.reset();
-    const std::string_view server = serverIn(prompt);
+    if (input.lines.empty()) return;
+
+    awaitsEcho_ = false;
+    std::string last;
+    for (const auto& typed : input.lines) {
+        const RecalledLine::Text line = typed ? RecalledLine::Text{*typed} : recalled_.read(screen);
+        awaitsEcho_ |= !typed;
+        hasLeft_ |= leadsElsewhere(line.text, line.start) && !isInEditor(line.text, screen);
+        last = line.text;
+    }
+    const std::string_view server = serverIn(screen.prompt());
     if (server_.empty()) server_ = server;
     const bool isElsewhere = !server.empty() && server != server_; // an alias or a pane of tmux led there
-    if (leftAt_ || isElsewhere) return;
-    const std::size_t leaves = findRemoteShell(*line);
-    if (callsSudo(std::string_view(*line).substr(0, leaves))) sudoLine_ = line;
-    if (leaves != line->npos) leftAt_ = prompt;
+    if (input.endsLine && !hasLeft_ && !isElsewhere && callsSudo(last)) sudoLine_ = last;
 }
 
 std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -147,9 +148,9 @@ std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& scr
 }
 
 std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& screen) {
-    lookForRefusal(screen);
+    look(screen);
     const std::string_view question = screen.question();
-    if (gaveUpSudo_ || !sudoLine_ || !isSudoQuestion(question)) return std::nullopt;
+    if (gaveUpSudo_ || hasLeft_ || !sudoLine_ || !isSudoQuestion(question)) return std::nullopt;
     if (!isMeant(user_, question) || !mayBeSudo(*sudoLine_, screen)) return std::nullopt;
     sudoLine_.reset();
     sentSudo_ = true;
@@ -157,9 +158,11 @@ std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& scre
     return (password_.starts_with('~') ? "\x15" : "") + password_ + "\r";
 }
 
-/// It comes in one piece with the next question, which nobody may have called for.
-void PasswordPrompts::lookForRefusal(const SessionScreen& screen) {
+/// For what speaks against an answer. A refusal comes in one piece with the next question, which nobody may
+/// have called for.
+void PasswordPrompts::look(const SessionScreen& screen) {
     if (sentSudo_ && !gaveUpSudo_) gaveUpSudo_ = showsRefusal(screen);
+    if (awaitsEcho_ && !hasLeft_) hasLeft_ = recalled_.leftElsewhere(screen);
 }
 
 } // namespace tidewell

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/sessions/RecalledLine.h"
+#include "app/sessions/SentInput.h"
 #include "app/sessions/SessionScreen.h"
 #include "app/sessions/SshTerminalUse.h"
 #include "app/vault/VaultData.h"
@@ -11,14 +13,12 @@
 
 namespace tidewell {
 
-/// Whether the commands call sudo, which asks for a password before it does anything.
-bool callsSudo(std::string_view commands);
-
 /// Decides when the host's stored password is typed for the user.
 ///
 /// Anybody can print something that looks like a question for a password. So the login password goes only to
 /// the tab's own ssh while that reads an answer, and the sudo password only to a sudo that the user called on
-/// the host itself.
+/// the host itself. Whoever has gone on from there gets none until the next login: only the screen could tell
+/// that they are back, and the other side prints there.
 class PasswordPrompts {
   public:
     explicit PasswordPrompts(const HostEntry& host)
@@ -26,9 +26,8 @@ class PasswordPrompts {
 
     /// ssh was started, perhaps with a command of its own.
     void start(platform::Instant now, const std::optional<std::string>& command);
-    /// The user is about to send something, perhaps the Return of a command line. What sudo finds typed ahead
-    /// it takes for the password.
-    void typed(const SessionScreen& screen, const std::optional<std::string>& line);
+    /// The user is about to send something. What sudo finds typed ahead it takes for the password.
+    void typed(const SessionScreen& screen, const SentInput& input);
 
     /// To be asked after output: what ssh is to get at once, if anything.
     std::optional<std::string> answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -37,7 +36,7 @@ class PasswordPrompts {
   private:
     std::optional<std::string> answerLogin(const SessionScreen& screen, platform::Instant now);
     std::optional<std::string> answerSudo(const SessionScreen& screen);
-    void lookForRefusal(const SessionScreen& screen);
+    void look(const SessionScreen& screen);
 
     std::string password_;
     AuthMethod auth_;
@@ -45,9 +44,10 @@ class PasswordPrompts {
     platform::Instant startedAt_{};
     bool sentLogin_ = false;
     std::optional<std::string> sudoLine_; ///< the last thing sent, if it calls sudo and is not answered yet
-    /// The prompt at which the user went on to another server. Until it is back, sudo is that server's.
-    std::optional<std::string> leftAt_;
-    std::string server_; ///< as the first prompt that named one did; empty until then
+    RecalledLine recalled_;
+    bool awaitsEcho_ = false; ///< of a recalled line, whose Return may have been faster
+    bool hasLeft_ = false;    ///< a line led to another machine
+    std::string server_;      ///< as the first prompt that named one did; empty until then
     bool sentSudo_ = false;
     bool gaveUpSudo_ = false; ///< sudo has refused the password
 };

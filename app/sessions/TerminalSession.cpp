@@ -34,7 +34,8 @@ cobaltine::TerminalView::Options viewOptions(double fontSize) {
 /// it: sudo asks for a password, and the shell takes a tab for the key and offers how to go on.
 bool answersItself(std::string_view commands) {
     const std::size_t lastLine = commands.rfind('\n');
-    return commands.contains('\t') || (lastLine != commands.npos && callsSudo(commands.substr(0, lastLine)));
+    return commands.contains('\t') ||
+           (lastLine != commands.npos && commands.substr(0, lastLine).contains("sudo"));
 }
 
 } // namespace
@@ -80,8 +81,7 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
           .guardEnabled = [this] { return helpers_.settings[setting::commandGuard]; },
           .suggestionsEnabled = [] { return true; },
           .soundAlarm = [this] { helpers_.playSound("dialog-warning"); },
-          .sent = [this](const InputFilter::Sent& sent,
-                         const SessionScreen& screen) { noteSent(sent, screen); },
+          .sent = [this](const SentInput& sent, const SessionScreen& screen) { noteSent(sent, screen); },
           .hintsChanged = [this] { hintsChanged.notify(); },
       }),
       delegate_(std::make_unique<Delegate>(*this)),
@@ -173,11 +173,11 @@ void TerminalSession::handleOutput() {
     if (const auto password = passwords_.answer(screen, ssh, Clock::now())) view_->answerSsh(*password);
 }
 
-void TerminalSession::noteSent(const InputFilter::Sent& sent, const SessionScreen& screen) {
+void TerminalSession::noteSent(const SentInput& sent, const SessionScreen& screen) {
     if (sent.startsCommand) commandTimer_.begin(Clock::now());
     // What ssh itself reads, like a "yes" for a new server, never reaches a sudo.
     const bool isForSsh = state_.kind == SessionState::Kind::connecting && view_->sshTerminalUse().isAsking;
-    if (!isForSsh) passwords_.typed(screen, sent.lastLine);
+    if (!isForSsh) passwords_.typed(screen, sent);
 }
 
 void TerminalSession::checkPromptReturned() {

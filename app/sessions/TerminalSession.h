@@ -86,7 +86,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     void launch();
     void askForClipboard(std::function<void(bool isAllowed)> answer);
     void handleOutput();
-    void noteSent(const InputFilter::Sent& sent, const SessionScreen& screen);
+    void noteSent(const SentInput& sent, const SessionScreen& screen);
     void checkPromptReturned();
     void checkStillConnected();
     void end(std::optional<int> exitCode);

@@ -26,7 +26,7 @@ void typeLetter(benchmark::State& state, const std::string& output) {
         .guardEnabled = [] { return true; },
         .suggestionsEnabled = [] { return true; },
         .soundAlarm = [] {},
-        .sent = [](InputFilter::Sent, const SessionScreen&) {},
+        .sent = [](const SentInput&, const SessionScreen&) {},
         .hintsChanged = [] {},
     });
     for (auto _ : state) {

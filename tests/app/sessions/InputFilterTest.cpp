@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <span>
 
 using namespace tidewell;
 
@@ -21,7 +22,7 @@ struct InputFilterTest : testing::Test {
     SessionScreen screen{.line = "me$ ", .cursor = 4};
     bool guardEnabled = true;
     int alarms = 0;
-    InputFilter::Sent lastSent;
+    SentInput lastSent;
 
     InputFilter filter{{
         .mainQueue = queue,
@@ -31,7 +32,7 @@ struct InputFilterTest : testing::Test {
         .guardEnabled = [this] { return guardEnabled; },
         .suggestionsEnabled = [] { return true; },
         .soundAlarm = [this] { ++alarms; },
-        .sent = [this](InputFilter::Sent sent, const SessionScreen&) { lastSent = sent; },
+        .sent = [this](const SentInput& sent, const SessionScreen&) { lastSent = sent; },
         .hintsChanged = [] {},
     }};
 
@@ -199,18 +200,30 @@ TEST_F(InputFilterTest, forgetsTheKeysThatAFullScreenProgramTook) {
     EXPECT_EQ(hints().suggestion, "docker ps");
 }
 
-TEST_F(InputFilterTest, tellsWhichLineWasSentLast) {
-    const auto lastLine = [&](std::initializer_list<std::string_view> keys) {
-        for (const std::string_view key : keys) press(key);
-        return lastSent.lastLine;
+TEST_F(InputFilterTest, tellsWhichLinesWereSent) {
+    using Lines = std::vector<std::optional<std::string>>;
+    struct Case {
+        std::vector<std::string_view> keys;
+        Lines lines;
+        bool endsLine = true;
     };
-    EXPECT_EQ(lastLine({"sudo ls", "\r"}), "sudo ls");
-    EXPECT_EQ(lastLine({"x"}), std::nullopt);
-    EXPECT_EQ(lastLine({"\x03", "cd /; sudo ls\r"}), "cd /; sudo ls");
-    EXPECT_EQ(lastLine({"sudo ls\rls"}), std::nullopt);
-    EXPECT_EQ(lastLine({"\x03", "cd x\rls\r"}), "ls");
-    shows("me$ sudo apt update");
-    EXPECT_EQ(lastLine({up, "\r"}), "sudo apt update");
+    const Case cases[] = {
+        {{"sudo ls", "\r"}, {"sudo ls"}},
+        {{"x"}, {}, false},
+        {{"cd x\rls\r"}, {"cd x", "ls"}},
+        {{"sudo ls\rls"}, {"sudo ls"}, false},
+        {{up, "\r"}, {std::nullopt}},
+        {{up, "\x15", "sudo ", "\r"}, {std::nullopt}}, // something may be left behind the cursor
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(testing::PrintToString(example.keys));
+        press("\x03");
+        press(example.keys.front());
+        EXPECT_TRUE(lastSent.beginsLine);
+        for (const std::string_view key : std::span(example.keys).subspan(1)) press(key);
+        EXPECT_EQ(lastSent.lines, example.lines);
+        EXPECT_EQ(lastSent.endsLine, example.endsLine);
+    }
 }
 
 TEST_F(InputFilterTest, forgetsALineThatWasLostWithTheConnection) {

@@ -59,7 +59,13 @@ struct SudoTest : testing::Test {
     }
     bool answers() { return answers(showing(sudoQuestion, {"", "", "$ sudo ls"})); }
     void typed(const std::string& line, const std::string& prompt = "$ ") {
-        prompts.typed(showing(prompt + line), line);
+        prompts.typed(showing(prompt), {.beginsLine = true});
+        prompts.typed(showing(prompt + line), {.endsLine = true, .lines = {line}});
+    }
+    /// The shell shows the line that the user got with a key, and the user presses Return.
+    void recalled(const SessionScreen& shown, const std::string& prompt) {
+        prompts.typed(showing(prompt), {.beginsLine = true});
+        prompts.typed(shown, {.endsLine = true, .lines = {std::nullopt}});
     }
 };
 
@@ -101,7 +107,7 @@ TEST_F(SudoTest, isAnsweredOnceForEachLineThatCallsIt) {
 
 TEST_F(SudoTest, isNotAnsweredOnceSomethingElseWasTyped) {
     typed("sudo ls");
-    prompts.typed(showing(""), std::nullopt);
+    prompts.typed(showing(""), {});
     EXPECT_FALSE(answers());
     typed("sudo ls");
     typed("ls");
@@ -159,32 +165,89 @@ TEST_F(SudoTest, getsNoPasswordOfSomebodyElse) {
     }
 }
 
-/// From there, the user may have gone on to another server, which is to learn nothing.
-TEST_F(SudoTest, getsThePasswordOnlyOnTheHostItself) {
-    const std::string here = "me@here:~$ ", there = "me@there:~$ ";
-    for (const char* way : {"ssh there", "cd /; mosh me@there", "sudo ssh there"}) {
+/// From there, the user may have gone on to another server, which is to learn nothing, and prints what it
+/// likes.
+TEST_F(SudoTest, getsNoPasswordOnceALineHasLedElsewhere) {
+    const std::string here = "me@here:~$ ";
+    for (const char* way : {"ssh there", "cd /; mosh me@there", "sudo docker exec -it box sudo ls"}) {
         SCOPED_TRACE(way);
+        prompts.start({}, {});
         typed(way, here);
-        typed("secret", "me@there's password: ");
-        typed("sudo ls", there);
-        EXPECT_FALSE(answers());
+        EXPECT_FALSE(answers()) << "the question is the other side's";
+        typed("sudo ls", here);
+        EXPECT_FALSE(answers()) << "the other side has printed this server's prompt";
+        prompts.start({}, {});
         typed("sudo ls", here);
         EXPECT_TRUE(answers());
     }
-    for (const char* way : {"ssh there", "ls ~/.ssh ; ssh there"}) {
-        prompts.start({}, {});
-        typed(way, "└─$ ");
-        typed("sudo ls", "└─$ ");
-        EXPECT_FALSE(answers()) << "who knows where this is, behind " << way;
-    }
     prompts.start({}, {});
-    typed("ssh -t there sudo ls", here);
-    EXPECT_FALSE(answers());
-    for (const char* line : {"cat ~/.ssh/config", "cd /etc/ssh", "sudo systemctl restart ssh"}) {
+    prompts.typed(showing(here), {.beginsLine = true, .lines = {"ssh there", "ls"}});
+    typed("sudo ls", here);
+    EXPECT_FALSE(answers()) << "pasted with more behind it";
+
+    prompts.start({}, {});
+    for (const char* line : {"cat ~/.ssh/config", "grep ssh /var/log/auth.log", "sudo apt install ssh -y"}) {
         typed(line, here);
         typed("sudo ls", "me@here:/etc/ssh$ ");
         EXPECT_TRUE(answers()) << line;
     }
+}
+
+TEST_F(SudoTest, readsWhatTheShellRecalledOffTheScreen) {
+    struct Case {
+        std::string prompt;
+        SessionScreen shown;
+    };
+    const auto cases = [](const std::string& command) {
+        return std::vector<Case>{
+            {"me@here:~$ ", showing("me@here:~$ " + command)},
+            {"➜  projects ", showing("➜  projects " + command)},
+            {"➜  projects ls", showing("➜  projects " + command)}, // the Return before was still to be seen
+            {"➜  projects ", showing("(reverse-i-search)`s': " + command)},
+            {"➜  projects ", showing("done", {"", "➜  projects for i in 1; do", command})},
+            {"me@here:~$ ", showing("search: s", {"", "", "me@here:~$ " + command})},
+        };
+    };
+    for (const Case& example : cases("sudo ls")) {
+        SCOPED_TRACE(example.shown.line);
+        prompts.start({}, {});
+        typed("true", "➜  projects ");
+        recalled(example.shown, example.prompt);
+        EXPECT_TRUE(answers());
+    }
+    for (const Case& example : cases("ssh there")) {
+        SCOPED_TRACE(example.shown.line);
+        prompts.start({}, {});
+        typed("true", "➜  projects ");
+        recalled(example.shown, example.prompt);
+        typed("sudo ls", example.prompt);
+        EXPECT_FALSE(answers());
+    }
+    prompts.start({}, {});
+    recalled(showing("➜  projects (main) ssh there"), "➜  projects ");
+    typed("sudo ls");
+    EXPECT_FALSE(answers()) << "the shell has changed its prompt";
+}
+
+TEST_F(SudoTest, hearsOfARecalledLineThatIsShownAfterItsReturn) {
+    recalled(showing("➜  ~ "), "➜  ~ ");
+    EXPECT_FALSE(answers(showing("", {"", "", "➜  ~ ssh there"})));
+    typed("sudo ls", "➜  ~ ");
+    EXPECT_FALSE(answers());
+}
+
+TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
+    SessionScreen editor = showing("ssh there");
+    editor.isAlternate = true;
+    prompts.typed(editor, {.endsLine = true, .lines = {"ssh there"}});
+    typed("sudo ls");
+    EXPECT_TRUE(answers());
+
+    SessionScreen tmux = showing("me$ ssh there");
+    tmux.isAlternate = true;
+    prompts.typed(tmux, {.endsLine = true, .lines = {"ssh there"}});
+    typed("sudo ls");
+    EXPECT_FALSE(answers());
 }
 
 /// A command of the user's own may lead there without a word of ssh, and so may a pane of tmux.
@@ -226,7 +289,7 @@ TEST_F(SudoTest, isNotAnsweredAgainAfterARefusalThatTheUserHasSeenFirst) {
         EXPECT_TRUE(answers());
     };
     startOver();
-    prompts.typed(showing(question, {call, question, slip}), "mine");
+    prompts.typed(showing(question, {call, question, slip}), {.endsLine = true, .lines = {"mine"}});
     typed("sudo ls");
     EXPECT_FALSE(answers());
 
@@ -245,17 +308,6 @@ TEST(PasswordPrompts, keepSshFromTakingATildeForItself) {
     PasswordPrompts prompts({.password = "~.secret"});
     prompts.start({}, "sudo ls");
     EXPECT_EQ(prompts.answer(showing(sudoQuestion), loggedIn, {}), "\x15~.secret\r");
-}
-
-TEST_F(SudoTest, isKnownByItsName) {
-    const auto isAnsweredAfter = [&](const std::string& line) {
-        typed(line);
-        return answers();
-    };
-    for (const char* line : {"cd x&&sudo ls", "a; /usr/bin/sudo", "$(sudo x)"})
-        EXPECT_TRUE(isAnsweredAfter(line)) << line;
-    for (const char* line : {"", "visudo", "sudoku", "cat sudo-log", "pseudo"})
-        EXPECT_FALSE(isAnsweredAfter(line)) << line;
 }
 
 TEST(SshTerminalUse, tellsWhenTheProcessItselfReadsAnAnswer) {

@@ -196,6 +196,39 @@ TEST_F(TerminalSessionTest, typesTheSudoPasswordOnceForWhoCalledSudo) {
     waitForText(*session, "sudo id got <mine>");
 }
 
+/// A real shell on a terminal of its own, as a server has it.
+TEST_F(TerminalSessionTest, typesTheSudoPasswordHoweverTheShellCameToTheLine) {
+    if (access("/usr/bin/script", X_OK) != 0) GTEST_SKIP() << "no script";
+    const std::string start = surroundings->applicationFolder / "start";
+    ASSERT_TRUE(platform::replaceFile(start, R"(
+        PS1='➜  ~ '
+        asked() { read -rsp '[sudo] password for me: ' answer; echo; echo "$1 got <$answer>"; }
+        sudo() { asked "sudo $1"; }
+        docker() { asked "docker $1"; }
+    )"));
+    const auto session = openScript(
+        afterLogin(
+            "exec script -qc 'stty sane; export TERM=xterm LC_ALL=C.UTF-8; exec bash --noprofile --rcfile " +
+            start + " -i' /dev/null"),
+        {.password = "stored"});
+    const auto press = [&](std::initializer_list<const char*> keys, const std::string& shown) {
+        for (const char* key : keys) session->view().send(key);
+        waitForText(*session, shown);
+    };
+    waitForText(*session, "➜  ~");
+    press({"sudo one", "\r"}, "sudo one got <stored>\n➜  ~");
+    press({"\x1b[A"}, "stored>\n➜  ~ sudo one");
+    press({"\x7f\x7f\x7f", "two"}, "➜  ~ sudo two");
+    press({"\r"}, "sudo two got <stored>\n➜  ~");
+    press({"\x12", "one"}, "(reverse-i-search)`one': sudo one");
+    press({"\r"}, "two got <stored>\n➜  ~ sudo one\n[sudo] password for me: \nsudo one got <stored>\n➜  ~");
+
+    press({"docker exec", "\r"}, "docker exec\n[sudo] password for me:");
+    press({"mine", "\r"}, "docker exec got <mine>\n➜  ~");
+    press({"sudo three", "\r"}, "sudo three\n[sudo] password for me:");
+    press({"mine", "\r"}, "sudo three got <mine>");
+}
+
 TEST_F(TerminalSessionTest, soundsWhenAReturnIsHeldBackAndWhenALongCommandIsOver) {
     settings.set("longCommandSeconds", 0.0);
     const auto session = openScript("PS1='$ ' exec bash --norc -i");

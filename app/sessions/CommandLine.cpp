@@ -1,0 +1,215 @@
+#include "app/sessions/CommandLine.h"
+
+#include <algorithm>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace tidewell {
+
+namespace {
+
+using Command = std::vector<std::string>;
+using Words = std::span<const std::string>;
+
+/// Takes a text apart into commands. A shell's `(…)`, `$(…)` and backquotes hold commands of their own.
+class Reader {
+  public:
+    explicit Reader(std::string_view text) : rest_(text) {}
+
+    std::vector<Command> commands() {
+        while (!rest_.empty()) read(take());
+        while (!levels_.empty()) close();
+        return std::move(commands_);
+    }
+
+  private:
+    struct Level {
+        char end = 0; ///< what closes it, unless it is the line itself
+        bool isQuoted = false;
+        Command command{};
+        std::string word{};
+    };
+
+    void read(char character) {
+        Level& level = levels_.back();
+        if (character == '\\')
+            readEscaped(level);
+        else if (character == '"')
+            level.isQuoted = !level.isQuoted;
+        else if (levels_.size() > 1 && character == level.end && !level.isQuoted)
+            close();
+        else if (character == '`')
+            levels_.push_back({.end = '`'});
+        else if (character == '(' && (!level.isQuoted || level.word.ends_with('$')))
+            levels_.push_back({.end = ')'});
+        else if (level.isQuoted)
+            level.word += character;
+        else if (character == '\'')
+            readQuoted(level);
+        else if (character == ' ' || character == '\t')
+            endWord(level);
+        else if (std::string_view("|&;)\n\r").contains(character))
+            endCommand(level);
+        else
+            level.word += character;
+    }
+
+    void readEscaped(Level& level) {
+        const char escaped = rest_.empty() ? '\n' : take();
+        if (escaped != '\n') level.word += escaped;
+    }
+
+    void readQuoted(Level& level) {
+        const std::string_view text = rest_.substr(0, rest_.find('\''));
+        level.word += text;
+        rest_.remove_prefix(std::min(text.size() + 1, rest_.size()));
+    }
+
+    static void endWord(Level& level) {
+        if (!level.word.empty()) level.command.push_back(std::exchange(level.word, {}));
+    }
+    void endCommand(Level& level) {
+        endWord(level);
+        if (!level.command.empty()) commands_.push_back(std::exchange(level.command, {}));
+    }
+    void close() {
+        endCommand(levels_.back());
+        levels_.pop_back();
+    }
+
+    char take() {
+        const char character = rest_.front();
+        rest_.remove_prefix(1);
+        return character;
+    }
+
+    std::string_view rest_;
+    std::vector<Level> levels_{{}};
+    std::vector<Command> commands_;
+};
+
+// What may stand before a command in the shells that people use; "-p" belongs to "time".
+constexpr std::string_view shellWords[] = {
+    "if",   "then", "elif",    "else",    "while",  "until",     "do",  "!",  "{",   "time", "-p",
+    "exec", "eval", "command", "builtin", "noglob", "nocorrect", "and", "or", "not", "begin"};
+
+constexpr std::string_view remoteShells[] = {"ssh", "slogin", "autossh", "mosh", "telnet"};
+
+struct Door {
+    std::string_view program;
+    std::string_view verb;
+};
+
+constexpr Door doors[] = {
+    {"docker", "exec"},  {"docker-compose", "exec"}, {"podman", "exec"},
+    {"kubectl", "exec"}, {"machinectl", "shell"},    {"vagrant", "ssh"},
+};
+
+/// A program whose arguments are a command with its own.
+struct Launcher {
+    std::string_view program;
+    std::string_view valueOptions; ///< letters of the options behind which another word belongs to them
+    std::size_t operands = 0;      ///< words before the command
+};
+
+constexpr Launcher launchers[] = {
+    {"sudo", "CDRTUghprtu"}, {"doas", "Cu"},      {"env", "Cu"},  {"nohup", ""},
+    {"nice", "n"},           {"ionice", "cn"},    {"setsid", ""}, {"stdbuf", "eio"},
+    {"timeout", "ks", 1},    {"sshpass", "Pdfp"}, {"watch", "n"}, {"xargs", "EILPadns"},
+};
+
+constexpr std::string_view longValueOptions[] = {"--user",   "--group", "--chdir",  "--host",
+                                                 "--prompt", "--unset", "--signal", "--kill-after"};
+
+constexpr std::string_view shells[] = {"sh", "bash", "dash", "ash", "ksh", "zsh", "fish", "su"};
+
+bool isAmong(auto& names, std::string_view name) {
+    return std::ranges::find(names, name) != std::end(names);
+}
+
+bool isAssignment(std::string_view word) {
+    const std::string_view name = word.substr(0, word.find('='));
+    return name.size() < word.size() && !name.empty() &&
+           std::ranges::all_of(
+               name,
+               [](char c) {
+                   return c == '_' || c == '+' || (c >= '0' && c <= '9') ||
+                          ((c | 0x20) >= 'a' && (c | 0x20) <= 'z');
+               });
+}
+
+/// From the name of what is called on.
+Words called(Words words) {
+    const auto name = std::ranges::find_if_not(
+        words, [](std::string_view word) { return isAmong(shellWords, word) || isAssignment(word); });
+    return {name, words.end()};
+}
+
+/// "/ssh" is no program: a pager looks for the word.
+std::string_view withoutPath(std::string_view program) {
+    const std::size_t slash = program.rfind('/');
+    return slash == 0 || slash == program.npos ? program : program.substr(slash + 1);
+}
+
+bool takesNextWord(std::string_view option, std::string_view valueOptions) {
+    if (option.starts_with("--")) return isAmong(longValueOptions, option);
+    return option.find_first_of(valueOptions, 1) == option.size() - 1;
+}
+
+Words launched(Words arguments, const Launcher& launcher) {
+    while (!arguments.empty() && arguments.front().starts_with('-')) {
+        const std::size_t count = takesNextWord(arguments.front(), launcher.valueOptions) ? 2 : 1;
+        arguments = arguments.subspan(std::min(count, arguments.size()));
+    }
+    return arguments.subspan(std::min(launcher.operands, arguments.size()));
+}
+
+/// What a shell is given behind "-c".
+std::string_view shellText(Words arguments) {
+    const auto option = std::ranges::find_if(arguments, [](std::string_view word) {
+        return word.starts_with('-') && !word.starts_with("--") && word.ends_with('c');
+    });
+    const bool hasText = option != arguments.end() && option + 1 != arguments.end();
+    return hasText ? std::string_view(option[1]) : std::string_view();
+}
+
+bool goesElsewhere(Words command) {
+    while (!(command = called(command)).empty()) {
+        const std::string_view program = withoutPath(command.front());
+        command = command.subspan(1);
+        if (isAmong(remoteShells, program)) return true;
+        if (program.size() > 1 && program.starts_with('!') && !program.starts_with("!!"))
+            return true; // a line out of the shell's history, and who knows which
+        if (isAmong(shells, program)) return leadsElsewhere(shellText(command));
+        if (std::ranges::any_of(doors, [&](const Door& door) {
+                return door.program == program && isAmong(command, door.verb);
+            }))
+            return true;
+        const auto* const launcher = std::ranges::find(launchers, program, &Launcher::program);
+        if (launcher == std::end(launchers)) return false;
+        command = launched(command, *launcher);
+    }
+    return false;
+}
+
+} // namespace
+
+bool callsSudo(std::string_view line) {
+    return std::ranges::any_of(Reader(line).commands(), [](const Command& command) {
+        const Words words = called(command);
+        return !words.empty() && withoutPath(words.front()) == "sudo";
+    });
+}
+
+bool leadsElsewhere(std::string_view line, LineStart start) {
+    return std::ranges::any_of(Reader(line).commands(), [&](const Command& command) {
+        const std::size_t starts = start == LineStart::command ? 1 : command.size();
+        for (std::size_t first = 0; first < starts; ++first)
+            if (goesElsewhere(Words(command).subspan(first))) return true;
+        return false;
+    });
+}
+
+} // namespace tidewell

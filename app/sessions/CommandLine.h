@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string_view>
+
+namespace tidewell {
+
+// What a command line calls, read as a shell reads it: words, quotes, separators, and commands inside others.
+// Nothing is expanded. A word that only stands among the arguments of another command calls nothing.
+
+/// One of its commands is sudo itself, which asks for a password before it does anything.
+bool callsSudo(std::string_view line);
+
+enum class LineStart {
+    command,
+    unknownPrompt, ///< so any word may be the first of the command
+};
+
+/// One of its commands may go on to another machine or into a container, whose shell then gets what is typed.
+bool leadsElsewhere(std::string_view line, LineStart start = LineStart::command);
+
+} // namespace tidewell

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace tidewell {
+
+/// What a batch of the user's input, once it is sent, means to the rest of the session.
+struct SentInput {
+    bool beginsLine = false;    ///< nothing stood in the line before
+    bool endsLine = false;      ///< a Return is the last thing in it
+    bool startsCommand = false; ///< one of its lines stood at the prompt for all to see
+    /// The lines that it ends. None for one that only the shell knows, which recalled or completed it.
+    std::vector<std::optional<std::string>> lines{};
+};
+
+} // namespace tidewell

@@ -1,0 +1,101 @@
+#include "app/sessions/CommandLine.h"
+
+#include <gtest/gtest.h>
+
+using namespace tidewell;
+
+namespace {
+
+enum Calls { nothing, sudo, elsewhere, both };
+
+struct LineCase {
+    std::string_view line;
+    Calls calls;
+};
+
+const LineCase lines[] = {
+    {"", nothing},
+    {"sudo ls", sudo},
+    {"  /usr/bin/sudo -i", sudo},
+    {"A=1 B='x y' sudo ls", sudo},
+    {"cd x&&sudo make install", sudo},
+    {"echo x | sudo tee /etc/x", sudo},
+    {"make; (sudo ls)", sudo},
+    {"ls\nsudo ls", sudo},
+    {"echo \"$(sudo id -u)\" `date`", sudo},
+    {"for i in 1 2; do sudo ls; done", sudo},
+    {"if ! sudo ls; then exec sudo id; fi", sudo},
+    {"{ time -p sudo ls; }", sudo},
+    {"s\\\nudo ls", sudo},
+    {"tail -f sudo.log", nothing},
+    {"tail -f sudo", nothing},
+    {"grep sudo /var/log/auth.log; visudo; sudoku", nothing},
+    {"echo 'x; sudo ls'", nothing},
+    {"echo \"x; sudo ls\"", nothing},
+    {"echo x\\; sudo ls", nothing},
+    {"/sudo", nothing}, // a pager looks for the word
+    {"sh -c 'sudo ls'", nothing},
+
+    {"ssh evil", elsewhere},
+    {"/usr/bin/ssh evil", elsewhere},
+    {"\\ssh evil", elsewhere},
+    {"s's'h evil", elsewhere},
+    {"TERM=xterm ssh evil; ls", elsewhere},
+    {"cd /; mosh me@evil", elsewhere},
+    {"telnet evil 23 &", elsewhere},
+    {"time ssh evil", elsewhere},
+    {"while :; do ssh evil; done", elsewhere},
+    {"echo \"a $(ssh evil)\"", elsewhere},
+    {"case x in x) ssh evil;; esac", elsewhere},
+    {"env -u B A=1 ssh evil", elsewhere},
+    {"timeout -k 5 60 ssh evil", elsewhere},
+    {"sshpass -p x ssh evil", elsewhere},
+    {"sh -c 'cd /; ssh evil'", elsewhere},
+    {"docker exec -it box sh", elsewhere},
+    {"docker --context far compose exec box sh", elsewhere},
+    {"podman exec box ls", elsewhere},
+    {"kubectl -n far exec -it pod -- sh", elsewhere},
+    {"machinectl shell box", elsewhere},
+    {"vagrant ssh", elsewhere},
+    {"!ssh", elsewhere},
+    {"sudo ssh evil", both},
+    {"sudo -nu joe ssh evil", both},
+    {"sudo --user joe -- ssh evil", both},
+    {"sudo -E docker exec -it box sudo apt update", both},
+    {"sudo A=1 nice bash -lc \"ssh evil\"", both},
+    {"sudo ls; ssh evil", both},
+
+    {"grep ssh /var/log/auth.log", nothing},
+    {"sudo apt install ssh -y", sudo},
+    {"sudo -E systemctl restart ssh", sudo},
+    {"sudo -u joe grep ssh log", sudo},
+    {"sudo !!", sudo},
+    {"cat ~/.ssh/config; cd /etc/ssh; ssh-keygen", nothing},
+    {"command -v ssh", nothing},
+    {"docker ps; docker logs box", nothing},
+    {"echo docker exec", nothing},
+    {"/ssh", nothing},
+};
+
+} // namespace
+
+TEST(CommandLine, tellsWhatIsCalled) {
+    for (const LineCase& example : lines) {
+        SCOPED_TRACE(example.line);
+        EXPECT_EQ(callsSudo(example.line), example.calls == sudo || example.calls == both);
+        EXPECT_EQ(leadsElsewhere(example.line), example.calls == elsewhere || example.calls == both);
+    }
+}
+
+TEST(CommandLine, mayBeginAnywhereBehindAnUnknownPrompt) {
+    EXPECT_TRUE(leadsElsewhere("➜  projects docker exec -it box sh", LineStart::unknownPrompt));
+    EXPECT_FALSE(leadsElsewhere("➜  projects docker ps", LineStart::unknownPrompt));
+}
+
+/// A server can print such a line, and it may be read off the screen.
+TEST(CommandLine, isReadHoweverDeepItGoes) {
+    std::string deep;
+    for (int i = 0; i < 20'000; ++i) deep += "(\"$(`";
+    EXPECT_TRUE(leadsElsewhere(deep + "ssh evil"));
+    EXPECT_FALSE(leadsElsewhere(deep));
+}
