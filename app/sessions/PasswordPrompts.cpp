@@ -47,9 +47,27 @@ std::string_view serverIn(std::string_view prompt) {
     return {prompt.begin(), end};
 }
 
-bool isLoginQuestion(std::string_view question) {
-    return (question.ends_with("password:") || question.ends_with("пароль:")) &&
-           !question.contains("passphrase");
+/// Servers also ask for one-time passwords, and for a new one in place of one that has expired.
+constexpr std::string_view otherSecrets[] = {
+    "passphrase",  "one-time", "one time", "otp",       "token",      "code",  "passcode",
+    "sms",         "new",      "retype",   "re-enter",  "repeat",     "again", "confirm",
+    "одноразовый", "новый",    "код",      "повторите", "подтвердите"};
+
+bool isLoginQuestion(std::string_view text) {
+    const std::string lowered = platform::lowercased(text);
+    std::string_view question = lowered;
+    if (question.starts_with('(')) // ssh tells who is asked: "(me@host) Password:"
+        if (const std::size_t end = question.find(") "); end != question.npos)
+            question.remove_prefix(end + 2);
+
+    const bool isForUser = question.starts_with("password for ") || question.starts_with("пароль для ");
+    if (isForUser) return question.ends_with(':');
+    if (!question.ends_with("password:") && !question.ends_with("пароль:")) return false;
+    const bool isAskedBySsh = question.substr(question.find(' ') + 1) == "password:"; // "me@new's password:"
+    return (isAskedBySsh && question.ends_with("'s password:")) ||
+           std::ranges::none_of(otherSecrets, [&](std::string_view word) {
+               return findWord(word, question) != question.npos;
+           });
 }
 
 bool isSudoQuestion(std::string_view text) {
@@ -142,7 +160,7 @@ std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, 
 /// A wrong password is not tried again: the user sees the question, and types.
 std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& screen, platform::Instant now) {
     if (auth_ != AuthMethod::password || sentLogin_ || now - startedAt_ >= longestLogin) return std::nullopt;
-    if (!isLoginQuestion(platform::lowercased(screen.question()))) return std::nullopt;
+    if (!isLoginQuestion(screen.question())) return std::nullopt;
     sentLogin_ = true;
     return password_ + "\r";
 }
