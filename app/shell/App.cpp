@@ -14,10 +14,16 @@
 #include <QApplication>
 #include <cstdio>
 #include <cstdlib>
+#include <sys/prctl.h>
 
 namespace tidewell {
 
 namespace {
+
+/// Any program of the same person could read the open vault out of this one's memory.
+void forbidReadingMemory() {
+    prctl(PR_SET_DUMPABLE, 0);
+}
 
 /// Everything that lives as long as the program.
 class App {
@@ -36,8 +42,11 @@ class App {
             pings_.probe(host);
             updates_.check(host);
         };
-        subscriptions_ = {scheme_.changed.subscribe([this] { theme_.setSystemIsDark(scheme_.isDark()); }),
-                          theme_.changed.subscribe([this] { sessions_.applyAppearance(); })};
+        subscriptions_ = {
+            scheme_.changed.subscribe([this] { theme_.setSystemIsDark(scheme_.isDark()); }),
+            // The desktop's portal answers only programs that it can look into, or has known before.
+            scheme_.answered.subscribe(forbidReadingMemory),
+            theme_.changed.subscribe([this] { sessions_.applyAppearance(); })};
         theme_.apply();
     }
 

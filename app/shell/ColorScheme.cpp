@@ -34,6 +34,8 @@ ColorScheme::ColorScheme(QDBusConnection bus) : bus_(std::move(bus)) {
 }
 
 void ColorScheme::ask() {
+    if (!bus_.isConnected()) // then Qt gives no answer at all
+        return QTimer::singleShot(0, &askAgain_, [this] { answered.notify(); });
     auto question = QDBusMessage::createMethodCall(service, object, settings, "Read");
     question << name[0] << name[1];
     auto* const answer = new QDBusPendingCallWatcher(bus_.asyncCall(question), &askAgain_);
@@ -41,7 +43,8 @@ void ColorScheme::ask() {
         answer->deleteLater();
         const QDBusMessage reply = answer->reply();
         const bool isAnswer = reply.type() == QDBusMessage::ReplyMessage && !reply.arguments().isEmpty();
-        take(isAnswer ? darkness(reply.arguments().first()) : std::nullopt);
+        if (isAnswer) take(darkness(reply.arguments().first()));
+        answered.notify();
     });
 }
 

@@ -16,6 +16,8 @@ class ColorScheme {
     /// None while the desktop has said nothing.
     std::optional<bool> isDark() const { return isDark_; }
     platform::Notifier<> changed;
+    /// After each answer, be it an error. Where there is no desktop to ask, that is the first one.
+    platform::Notifier<> answered;
 
   private:
     void ask();

@@ -68,8 +68,11 @@ TEST(ColorScheme, followsTheDesktop) {
     const Bus bus;
     Portal portal(bus.connection("portal"));
     ColorScheme scheme(bus.connection("program"));
+    int answers = 0;
+    const auto answer = scheme.answered.subscribe([&] { ++answers; });
     EXPECT_EQ(scheme.isDark(), std::nullopt) << "it has waited";
-    waitUntil([&] { return scheme.isDark() == true; });
+    waitUntil([&] { return answers == 1; });
+    EXPECT_EQ(scheme.isDark(), true);
     int changes = 0;
     const auto change = scheme.changed.subscribe([&] { ++changes; });
     portal.choose(2);
@@ -80,7 +83,10 @@ TEST(ColorScheme, followsTheDesktop) {
 }
 
 TEST(ColorScheme, knowsNothingWithoutADesktop) {
-    const ColorScheme scheme(QDBusConnection("nowhere"));
-    for (int i = 0; i < 20; ++i) QCoreApplication::processEvents();
+    ColorScheme scheme(QDBusConnection("nowhere"));
+    bool isAnswered = false;
+    const auto answer = scheme.answered.subscribe([&] { isAnswered = true; });
+    waitUntil([&] { return isAnswered; });
+    EXPECT_TRUE(isAnswered);
     EXPECT_EQ(scheme.isDark(), std::nullopt);
 }
