@@ -64,6 +64,13 @@ TabChip::TabChip(const platform::Uuid& tab, const QString& name, QWidget* parent
     setAccessibleName(name);
 }
 
+void TabChip::setName(const QString& name) {
+    if (name == accessibleName()) return;
+    setAccessibleName(name);
+    updateGeometry();
+    update();
+}
+
 void TabChip::showTab(const SessionState& state, bool isSelected) {
     const QString word = QString::fromUtf8(state.name().data(), static_cast<qsizetype>(state.name().size()));
     if (word != accessibleDescription()) {

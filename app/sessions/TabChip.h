@@ -14,6 +14,7 @@ class TabChip final : public QAbstractButton {
 
     const platform::Uuid id;
 
+    void setName(const QString& name);
     void showTab(const SessionState& state, bool isSelected);
     QAbstractButton& cross() const { return *cross_; }
 

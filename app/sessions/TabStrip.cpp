@@ -59,6 +59,7 @@ void TabStrip::refresh() {
             chip->show();
             chips_.push_back(chip);
         }
+        chips_[i]->setName(QString::fromStdString(session.name())); // its host may have been edited
         chips_[i]->showTab(session.state(), session.id() == sessions_.selected());
     }
     showSelected();

@@ -135,6 +135,12 @@ void TerminalSession::start() {
 }
 
 void TerminalSession::reconnect() {
+    if (auto login = latestLogin ? latestLogin() : std::nullopt) {
+        host_ = std::move(login->host);
+        start_ = std::move(login->start);
+        passwords_ = PasswordPrompts(host_);
+        setTitle(name());
+    }
     view_->feed("\r\n"); // below the banner
     start_.launch = start_.reconnectLaunch;
     start_.command.reset();

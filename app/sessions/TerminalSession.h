@@ -41,6 +41,11 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
         std::optional<std::string> command{}; ///< that the first one runs in place of a shell
     };
 
+    struct Login {
+        HostEntry host;
+        Start start;
+    };
+
     TerminalSession(HostEntry host, Start start, const Helpers& helpers);
     ~TerminalSession();
     TerminalSession(const TerminalSession&) = delete;
@@ -70,6 +75,10 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     /// When something was last typed.
     platform::BootClock::time_point lastInput() const { return lastInput_; }
 
+    /// Asked before the tab connects anew: its host may have been edited. None when it was deleted, and all
+    /// stays as it was.
+    std::function<std::optional<Login>()> latestLogin;
+
     /// Called once for each login that has lasted for a moment, unless the tab was opened for a command.
     std::function<void()> onConnected;
 
@@ -93,7 +102,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     void setState(SessionState state);
 
     const platform::Uuid id_ = platform::Uuid::random();
-    const HostEntry host_;
+    HostEntry host_;
     const Helpers helpers_;
     Start start_;
     const bool isForCommand_ = start_.command.has_value(); ///< for good, though only the first login runs it

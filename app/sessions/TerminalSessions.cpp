@@ -29,22 +29,33 @@ TerminalSessions::~TerminalSessions() {
 }
 
 void TerminalSessions::open(const HostEntry& host, Opening opening) {
-    const VaultData& vault = store_.data();
-    TerminalSession::Start start{
-        .launch = sshLaunch(host, vault, helpers_.agent, opening.command),
-        .reconnectLaunch = sshLaunch(host, vault, helpers_.agent),
-        .command = opening.command,
-    };
-    const auto session = std::make_shared<TerminalSession>(host, std::move(start), helpers_);
+    const auto session = std::make_shared<TerminalSession>(host, startFor(host, opening.command), helpers_);
     if (opening.title) session->setTitle(*opening.title);
-    session->onConnected = [this, host] {
-        if (onConnected) onConnected(host);
+    session->latestLogin = [this, id = host.id] { return loginTo(id); };
+    session->onConnected = [this, session = session.get()] {
+        if (onConnected) onConnected(session->host());
     };
     subscriptions_[session->id()] = session->changed.subscribe([this] { changed.notify(); });
     sessions_.push_back(session);
     selected_ = session->id();
     changed.notify(); // the page takes in the view
     session->start();
+}
+
+TerminalSession::Start TerminalSessions::startFor(const HostEntry& host,
+                                                  const std::optional<std::string>& command) const {
+    const VaultData& vault = store_.data();
+    return {
+        .launch = sshLaunch(host, vault, helpers_.agent, command),
+        .reconnectLaunch = sshLaunch(host, vault, helpers_.agent),
+        .command = command,
+    };
+}
+
+std::optional<TerminalSession::Login> TerminalSessions::loginTo(const platform::Uuid& id) const {
+    for (const HostEntry& host : store_.visibleHosts())
+        if (host.id == id) return TerminalSession::Login{.host = host, .start = startFor(host, std::nullopt)};
+    return std::nullopt;
 }
 
 void TerminalSessions::close(const platform::Uuid& id) {

@@ -54,6 +54,10 @@ class TerminalSessions {
     void applyAppearance();
 
   private:
+    TerminalSession::Start startFor(const HostEntry& host, const std::optional<std::string>& command) const;
+    /// As the vault has the host by now; none when it was deleted.
+    std::optional<TerminalSession::Login> loginTo(const platform::Uuid& id) const;
+
     VaultStore& store_;
     CommandGuard guard_;
     CommandCompleter completer_;

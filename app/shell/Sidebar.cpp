@@ -131,6 +131,7 @@ class Sidebar::SessionEntry final : public Entry {
                : kind == Kind::connecting ? &ThemeColors::waiting
                                           : &ThemeColors::text3;
         const QString detail = detailOf(session);
+        setAccessibleName(QString::fromStdString(session.name()));
         setAccessibleDescription(detail);
         setToolTip(asToolTip(accessibleName() + QLatin1Char('\n') + detail)); // either may be cut
         setChosen(isInFront);

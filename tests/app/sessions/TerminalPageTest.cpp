@@ -140,6 +140,38 @@ TEST_F(TerminalPageTest, letsAClosedTabReconnect) {
     EXPECT_EQ(button("a").accessibleDescription(), "подключается");
 }
 
+/// Each login with what was corrected since is one more that fails, until the server bans the person.
+TEST_F(TerminalPageTest, connectsAnewWithWhatTheVaultSaysByNow) {
+    ASSERT_TRUE(QCoro::waitFor(store.create(secret("silver"))));
+    HostEntry host{.label = "old", .hostname = "127.0.0.1", .port = 1, .auth = AuthMethod::agent};
+    const auto save = [&] { store.saveHost(host, VaultStore::Announcement::none); };
+    save();
+    sessions.open(host, {.command = "apt upgrade", .title = "Обновления"});
+    const auto endsAt = [&](const std::string& port) {
+        SSHTerminalView& view = sessions.current()->view();
+        waitUntil([&] { return sessions.current()->state().isClosed(); });
+        const auto above = view.screen().above;
+        const std::string text = above[0] + above[1] + above[2];
+        EXPECT_THAT(text, testing::HasSubstr("port " + port + ":"));
+        view.feed("\x1b[H\x1b[2J");
+    };
+    endsAt("1");
+
+    host.label = "new";
+    host.port = 2;
+    save();
+    perform(PageCommand::reconnect);
+    EXPECT_THAT(chips(), ElementsAre("[new]"));
+    EXPECT_EQ(page.title(), "new");
+    EXPECT_EQ(sessions.current()->host().port, 2);
+    endsAt("2");
+
+    store.deleteHost(host.id);
+    perform(PageCommand::reconnect);
+    EXPECT_THAT(chips(), ElementsAre("[new]"));
+    endsAt("2");
+}
+
 TEST_F(TerminalPageTest, hidesNoLineBehindItsWarning) {
     open("a");
     SSHTerminalView& view = sessions.current()->view();
