@@ -8,13 +8,6 @@
 
 namespace tidewell {
 
-namespace {
-
-/// A click that was under way when the bar came up was meant for something else.
-constexpr auto timeToSee = std::chrono::milliseconds(500);
-
-} // namespace
-
 ClipboardBar::ClipboardBar(QWidget* parent)
     : QWidget(parent), question_(new Label({}, TextSize::body, &ThemeColors::text1)) {
     setFocusPolicy(Qt::NoFocus);
@@ -40,12 +33,11 @@ void ClipboardBar::setServer(const QString& name) {
 }
 
 void ClipboardBar::answer(bool isAllowed) {
-    const bool wasSeen = seenSince_ && platform::Clock::now() - *seenSince_ >= timeToSee;
-    if (wasSeen && answered) answered(isAllowed);
+    if (timeToSee_.isOver() && answered) answered(isAllowed);
 }
 
 void ClipboardBar::paintEvent(QPaintEvent*) {
-    if (!seenSince_) seenSince_ = platform::Clock::now();
+    timeToSee_.painted();
     QPainter painter(this);
     const ThemeColors& colors = AppTheme::colors();
     painter.fillRect(rect(), colors.panel);
@@ -53,7 +45,7 @@ void ClipboardBar::paintEvent(QPaintEvent*) {
 }
 
 void ClipboardBar::showEvent(QShowEvent*) {
-    seenSince_.reset();
+    timeToSee_.restart();
 }
 
 } // namespace tidewell

@@ -1,10 +1,9 @@
 #pragma once
 
-#include "platform/Time.h"
+#include "app/shell/TimeToSee.h"
 
 #include <QWidget>
 #include <functional>
-#include <optional>
 
 namespace tidewell {
 
@@ -28,7 +27,7 @@ class ClipboardBar final : public QWidget {
     void answer(bool isAllowed);
 
     Label* question_;
-    std::optional<platform::Instant> seenSince_;
+    TimeToSee timeToSee_;
 };
 
 } // namespace tidewell

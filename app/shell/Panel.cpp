@@ -100,8 +100,10 @@ Button& Panel::addButton(const QString& text) {
     return *button;
 }
 
-void Panel::addCancel() {
-    connect(&addButton(tr("Отмена")), &Button::clicked, this, [this] { cancel(); });
+Button& Panel::addCancel() {
+    Button& button = addButton(tr("Отмена"));
+    connect(&button, &Button::clicked, this, [this] { cancel(); });
+    return button;
 }
 
 void Panel::paintEvent(QPaintEvent*) {

@@ -33,7 +33,7 @@ class Panel : public Sheet {
     QVBoxLayout& content() { return *content_; }
     Button& setMain(const QString& text, Button::Kind kind = Button::Kind::main);
     Button& addButton(const QString& text);
-    void addCancel();
+    Button& addCancel();
     void setTitle(const QString& title);
     /// For titles that must be read to their end.
     void wrapTitle();

@@ -1,5 +1,7 @@
 #include "app/shell/Question.h"
 
+#include <QEvent>
+
 namespace tidewell {
 
 Question::Question(const QString& title, const QString& text, const QString& verb,
@@ -12,14 +14,24 @@ Question::Question(const QString& title, const QString& text, const QString& ver
     setAccessibleDescription(text);
     content().addWidget(words);
     content().addSpacing(20);
-    addCancel();
-    setMain(verb, Button::Kind::danger);
+    cancel_ = &addCancel();
+    for (Button* button : {cancel_, &setMain(verb, Button::Kind::danger)}) button->installEventFilter(this);
 }
 
 void Question::accept() {
     const auto action = std::move(action_);
     close();
     if (action) action();
+}
+
+void Question::paintEvent(QPaintEvent* event) {
+    timeToSee_.painted();
+    Panel::paintEvent(event);
+}
+
+bool Question::eventFilter(QObject* watched, QEvent* event) {
+    const bool isMeantForOthers = event->type() == QEvent::KeyPress && !timeToSee_.isOver();
+    return isMeantForOthers || Panel::eventFilter(watched, event);
 }
 
 } // namespace tidewell

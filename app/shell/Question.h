@@ -1,17 +1,29 @@
 #pragma once
 
 #include "app/shell/Panel.h"
+#include "app/shell/TimeToSee.h"
 
 namespace tidewell {
 
 /// Asks once before something that can't be undone. The button says what it does.
+///
+/// Whoever types on when it comes up doesn't agree: the keyboard stands on "Отмена", and no key does anything
+/// before the question has been seen.
 class Question final : public Panel {
   public:
     Question(const QString& title, const QString& text, const QString& verb, std::function<void()> action);
 
     void accept() override;
+    QWidget* firstInput() const override { return cancel_; }
+
+  protected:
+    void paintEvent(QPaintEvent* event) override;
+    void showEvent(QShowEvent*) override { timeToSee_.restart(); } // it may come back from behind the lock
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
   private:
+    Button* cancel_ = nullptr;
+    TimeToSee timeToSee_;
     std::function<void()> action_;
 };
 

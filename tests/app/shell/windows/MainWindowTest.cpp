@@ -1,4 +1,5 @@
 #include "app/shell/ScrollArea.h"
+#include "app/shell/TimeToSee.h"
 #include "engine/interaction/LinkAlert.h"
 #include "tests/app/shell/windows/TestWindow.h"
 #include "tests/platform/qt/CannedServer.h"
@@ -17,6 +18,7 @@ namespace tidewell {
 namespace {
 
 using Phase = VaultStore::Phase;
+using namespace std::chrono_literals;
 
 /// Whether somewhere in the window one can read this.
 bool shows(const TestWindow& test, const QString& text) {
@@ -380,7 +382,7 @@ TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     test.find("Удалить хранилище с этого компьютера…")->setFocus();
     test.press("Удалить хранилище с этого компьютера…");
     EXPECT_TRUE(test.find("Удалить")) << "asks first";
-    TestWindow::pressKey(Qt::Key_Escape);
+    test.pressKeyUntil(Qt::Key_Escape, [&] { return !test.find("Удалить"); });
     EXPECT_EQ(QApplication::focusWidget(), test.find("Мастер-пароль"));
     test.press("Удалить хранилище с этого компьютера…");
     test.press("Удалить");
@@ -456,6 +458,37 @@ TEST(MainWindow, quitsWithoutAskingOnlyWhenEditsAreSaved) {
     test.window.close();
     EXPECT_FALSE(test.window.isVisible());
     EXPECT_EQ(LocalFile::fromJson(*platform::readFile(machine.file))->open(machine.keys)->hosts.size(), 1);
+}
+
+TEST(TimeToSee, isOverHalfASecondAfterTheFirstPainting) {
+    const platform::Instant start{};
+    TimeToSee time;
+    EXPECT_FALSE(time.isOver(start + 1h));
+    time.painted(start);
+    time.painted(start + 400ms);
+    EXPECT_FALSE(time.isOver(start + 499ms));
+    EXPECT_TRUE(time.isOver(start + 500ms));
+    time.restart();
+    EXPECT_FALSE(time.isOver(start + 1h));
+}
+
+TEST(MainWindow, deletesNothingForWhoeverTypesOn) {
+    OpenVault machine;
+    TestWindow test(machine);
+    machine.store.lock();
+    const auto ask = [&] { test.find<QAbstractButton>("Удалить хранилище с этого компьютера…")->click(); };
+    ask();
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Отмена"));
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape})
+        QTest::keyClick(QApplication::focusWidget(), key);
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Отмена")) << "nobody has seen the question yet";
+
+    test.pressKeyUntil(Qt::Key_Return, [&] { return !test.find("Удалить"); });
+    EXPECT_EQ(machine.store.phase(), Phase::locked) << "Return presses the button that has the keyboard";
+    ask();
+    test.pressKeyUntil(Qt::Key_Tab, [&] { return QApplication::focusWidget() == test.find("Удалить"); });
+    TestWindow::pressKey(Qt::Key_Return);
+    EXPECT_EQ(machine.store.phase(), Phase::setup);
 }
 
 TEST(MainWindow, findsItselfLockedByTheFirstKeyAfterALongSleep) {

@@ -58,6 +58,15 @@ class TestWindow {
         QCoreApplication::processEvents();
     }
 
+    /// Until it is heard: questions take no keys before they have been seen.
+    template <typename Condition>
+    static void pressKeyUntil(Qt::Key key, Condition condition) {
+        waitUntil([&] {
+            if (!condition()) pressKey(key);
+            return condition();
+        });
+    }
+
     AgentManager agent;
     TerminalSessions sessions;
     PingMonitor pings;
