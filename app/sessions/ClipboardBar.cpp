@@ -2,6 +2,7 @@
 
 #include "app/shell/Button.h"
 #include "app/shell/Label.h"
+#include "app/shell/ScreenReader.h"
 
 #include <QHBoxLayout>
 #include <QPainter>
@@ -10,6 +11,7 @@ namespace tidewell {
 
 ClipboardBar::ClipboardBar(QWidget* parent)
     : QWidget(parent), question_(new Label({}, TextSize::body, &ThemeColors::text1)) {
+    setRole(*this, QAccessible::Notification);
     setFocusPolicy(Qt::NoFocus);
     setCursor(Qt::ArrowCursor);
     auto* row = new QHBoxLayout(this);
@@ -30,6 +32,7 @@ void ClipboardBar::setServer(const QString& name) {
     constexpr qsizetype longestName = 40;
     const QString shown = name.size() > longestName ? name.left(longestName).trimmed() + QChar(u'…') : name;
     question_->setText(QStringLiteral("Программа на «%1» хочет прочитать буфер обмена").arg(shown));
+    setAccessibleName(question_->text());
 }
 
 void ClipboardBar::answer(bool isAllowed) {

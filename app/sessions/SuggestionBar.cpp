@@ -2,6 +2,7 @@
 
 #include "app/sessions/PageStyle.h"
 #include "app/shell/AppTheme.h"
+#include "app/shell/ScreenReader.h"
 
 #include <QFontDatabase>
 #include <QPainter>
@@ -63,6 +64,7 @@ void paintSign(QPainter& painter, const QRectF& place, const CommandWarning& war
 } // namespace
 
 WarningPill::WarningPill(QWidget* parent) : QWidget(parent) {
+    setRole(*this, QAccessible::Notification);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
 }
 
@@ -179,9 +181,13 @@ void SuggestionBar::showHints(const CommandHints& hints) {
     if (goesOn)
         capsule_->showSuggestion(QString::fromStdString(hints.typedPart),
                                  QString::fromStdString(*hints.suggestion));
+    const bool isHeldBack = hints.confirmPending && hints.confirmPending != heldBack_;
+    heldBack_ = hints.confirmPending;
+    const bool wasSeen = pill_->isVisible();
     pill_->setVisible(hints.warning.has_value());
     capsule_->setVisible(goesOn);
     setVisible(hints.warning || goesOn);
+    if (isHeldBack && wasSeen) announce(*pill_); // nothing runs, which nobody hears
 }
 
 void SuggestionBar::place(const QRect& line) {

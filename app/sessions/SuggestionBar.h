@@ -60,6 +60,7 @@ class SuggestionBar final : public QWidget {
   private:
     WarningPill* pill_;
     SuggestionCapsule* capsule_;
+    std::optional<std::string> heldBack_; ///< the command, as shown last
 };
 
 } // namespace tidewell

@@ -2,11 +2,23 @@
 
 #include "app/sessions/SSHTerminalView.h"
 #include "app/sessions/TerminalColors.h"
+#include "app/shell/ScreenReader.h"
 
 #include <QPainter>
 #include <algorithm>
 
 namespace tidewell {
+
+namespace {
+
+/// What is said to whoever comes to the tab.
+QString nameOf(const TerminalSession& session) {
+    const std::string_view state = session.state().name();
+    return QString::fromStdString(session.name()) + QStringLiteral(", ") +
+           QString::fromUtf8(state.data(), static_cast<qsizetype>(state.size()));
+}
+
+} // namespace
 
 TerminalDeck::TerminalDeck(TerminalSessions& sessions, QWidget* parent)
     : QWidget(parent),
@@ -31,11 +43,20 @@ void TerminalDeck::refresh() {
     std::erase_if(terminals_, [&](QWidget* terminal) {
         const bool isGone =
             std::ranges::none_of(sessions, [&](const auto& session) { return &session->view() == terminal; });
-        if (isGone) terminal->setParent(nullptr);
+        if (isGone) {
+            QWidget* group = terminal->parentWidget();
+            terminal->setParent(nullptr);
+            group->hide();
+            group->deleteLater(); // a key in the terminal may have asked for this
+        }
         return isGone;
     });
-    for (const auto& session : sessions)
+    for (const auto& session : sessions) {
         if (std::ranges::find(terminals_, &session->view()) == terminals_.end()) takeIn(*session);
+        QWidget& group = *session->view().parentWidget();
+        if (const QString name = nameOf(*session); name != group.accessibleName())
+            group.setAccessibleName(name);
+    }
     const auto front = sessions_.current();
     if (front_ != sessions_.selected()) {
         clipboardBar_->hide(); // what the next tab asks must be seen anew
@@ -48,10 +69,14 @@ void TerminalDeck::refresh() {
 }
 
 void TerminalDeck::takeIn(TerminalSession& session) {
+    auto* group = new QWidget(this);
+    setRole(*group, QAccessible::Grouping);
+    group->hide();
+    group->setGeometry(rect());
     SSHTerminalView& terminal = session.view();
-    terminal.hide();
-    terminal.setParent(this);
+    terminal.setParent(group);
     terminal.setGeometry(terminalPlace());
+    terminal.show();
     terminal.onFindBarChanged = [this] { placeClipboardBar(); };
     terminals_.push_back(&terminal);
 }
@@ -60,9 +85,10 @@ void TerminalDeck::bringToFront(const std::shared_ptr<TerminalSession>& session)
     front_ = sessions_.selected();
     hints_ = session ? session->hintsChanged.subscribe([this] { showHints(); }) : nullptr;
     showHints();
-    if (session) session->view().show();
+    if (session) session->view().parentWidget()->show();
     focusTerminal(); // before the old one is hidden, or the focus would wander through the window
-    for (QWidget* terminal : terminals_) terminal->setVisible(session && terminal == &session->view());
+    for (QWidget* terminal : terminals_)
+        terminal->parentWidget()->setVisible(session && terminal == &session->view());
     suggestions_->raise();
     clipboardBar_->raise();
 }
@@ -102,7 +128,10 @@ void TerminalDeck::paintEvent(QPaintEvent*) {
 }
 
 void TerminalDeck::resizeEvent(QResizeEvent*) {
-    for (QWidget* terminal : terminals_) terminal->setGeometry(terminalPlace());
+    for (QWidget* terminal : terminals_) {
+        terminal->parentWidget()->setGeometry(rect());
+        terminal->setGeometry(terminalPlace());
+    }
     placeSuggestions();
     placeClipboardBar();
 }

@@ -10,6 +10,8 @@
 namespace tidewell {
 
 /// The terminals of all tabs, one upon the other; the one in front is seen. The others go on unseen.
+///
+/// Each lies in a group as large as the deck, by whose name screen readers tell the tabs.
 class TerminalDeck final : public QWidget {
   public:
     explicit TerminalDeck(TerminalSessions& sessions, QWidget* parent = nullptr);

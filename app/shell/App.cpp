@@ -5,6 +5,7 @@
 #include "app/shell/CommandKeys.h"
 #include "app/shell/MainWindow.h"
 #include "app/shell/OrderlyQuit.h"
+#include "app/shell/ScreenReader.h"
 #include "app/shell/SingleInstance.h"
 #include "app/shell/Translations.h"
 #include "app/shell/WindowActivation.h"
@@ -104,6 +105,7 @@ int runApp(int argc, char** argv) {
     QApplication::setDesktopFileName(QStringLiteral("tidewell"));
     installTranslations();
     const CommandKeys commandKeys;
+    const FieldEvents fieldEvents;
     if (const auto test = InterfaceTest::ifAsked()) return show(test->surroundings(), nullptr, test.get());
 
     const Surroundings surroundings = Surroundings::ofThePerson();

@@ -1,6 +1,7 @@
 #include "app/shell/FormField.h"
 
 #include "app/shell/AppStyle.h"
+#include "app/shell/ScreenReader.h"
 #include "app/shell/ScrollArea.h"
 
 #include <QRegularExpression>
@@ -34,6 +35,7 @@ FormField::FormField(const QString& name, QWidget* input, QWidget* parent)
       input_(input),
       error_(new Label({}, TextSize::small, &ThemeColors::danger)) {
     input->setAccessibleName(name);
+    setRole(*error_, QAccessible::Notification);
     name_->setBuddy(input);
     setFocusProxy(input);
 
@@ -66,16 +68,17 @@ void FormField::setName(const QString& name) {
 }
 
 void FormField::setError(const QString& error) {
-    if (error == error_->text()) return;
+    if (error.isEmpty() && error_->text().isEmpty()) return;
     error_->setText(error);
-    error_->setVisible(!error.isEmpty());
+    error_->setAccessibleName(error);
     input_->setAccessibleDescription(error);
     setInvalid(*input_, !error.isEmpty());
+    error.isEmpty() ? error_->hide() : announce(*error_);
 }
 
 void FormField::refuse(const QString& error) {
+    leadTo(*input_); // a screen reader would read the field over its error
     setError(error);
-    leadTo(*input_);
 }
 
 QPlainTextEdit* makeTextInput(const std::string& text, int height) {

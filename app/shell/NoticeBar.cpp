@@ -1,6 +1,7 @@
 #include "app/shell/NoticeBar.h"
 
 #include "app/shell/Button.h"
+#include "app/shell/ScreenReader.h"
 
 #include <QHBoxLayout>
 #include <QPainter>
@@ -15,6 +16,7 @@ constexpr int barHeight = 40;
 
 NoticeBar::NoticeBar(VaultStore& store, UIState& ui)
     : store_(store), ui_(ui), text_(new Label({}, TextSize::body, &ThemeColors::text1)) {
+    setRole(*this, QAccessible::Notification);
     setFixedHeight(size::ringRoom + barHeight + 8);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(54, size::ringRoom, 18, 8);
@@ -33,9 +35,15 @@ NoticeBar::NoticeBar(VaultStore& store, UIState& ui)
 }
 
 void NoticeBar::update() {
-    text_->setText(QString::fromStdString(store_.lastError().value_or(ui_.notice().text)));
+    const QString text = QString::fromStdString(store_.lastError().value_or(ui_.notice().text));
+    const bool isNew = text != text_->text();
+    text_->setText(text);
     text_->setColor(isFailure() ? &ThemeColors::danger : &ThemeColors::text1);
-    setVisible(!text_->text().isEmpty());
+    setAccessibleName(text);
+    if (text.isEmpty())
+        hide();
+    else if (isNew)
+        announce(*this);
     QWidget::update();
 }
 

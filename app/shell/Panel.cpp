@@ -1,5 +1,6 @@
 #include "app/shell/Panel.h"
 
+#include "app/shell/ScreenReader.h"
 #include "app/shell/ScrollArea.h"
 #include "app/shell/Tile.h"
 
@@ -23,6 +24,7 @@ Panel::Panel(const QString& title, int width)
       scroll_(new QScrollArea),
       content_(new QVBoxLayout),
       buttons_(new QHBoxLayout) {
+    setRole(*this, QAccessible::Dialog);
     setAccessibleName(title);
 
     auto* header = new QHBoxLayout;
@@ -67,6 +69,7 @@ void Panel::setEdge(std::string_view serverColor) {
 
 void Panel::setTitle(const QString& title) {
     title_->setText(title);
+    setAccessibleName(title);
 }
 
 void Panel::wrapTitle() {

@@ -189,6 +189,7 @@ void ServersPage::remove(const HostEntry& host) {
 QCoro::Task<> ServersPage::importHosts() {
     const QPointer<ServersPage> self(this);
     if (!import_->isEnabled()) co_return;
+    services_.ui.setNotice({}); // the next one may read the same, and is news all the same
     import_->setBusy(tr("Читаются настройки…"));
     const SshConfigReading reading =
         co_await SshConfigReading::inBackground(SshConfigFile::ofThePerson(), services_.keyTools);

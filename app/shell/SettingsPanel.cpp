@@ -7,6 +7,7 @@
 #include "app/shell/FormField.h"
 #include "app/shell/PanelLayer.h"
 #include "app/shell/Question.h"
+#include "app/shell/ScreenReader.h"
 #include "app/shell/ScrollArea.h"
 #include "app/shell/Separator.h"
 #include "app/vault/VaultSettings.h"
@@ -91,6 +92,7 @@ SettingsPanel::Row SettingsPanel::addRow(const QString& section, const RowText& 
 
 Label* SettingsPanel::addNote() {
     auto* note = new Label({}, TextSize::small, &ThemeColors::text2);
+    setRole(*note, QAccessible::Notification);
     note->setWordWrap(true);
     note->setContentsMargins(sectionWidth + rowGap, 0, 0, 8);
     note->hide();
@@ -216,6 +218,7 @@ void SettingsPanel::addAccount() {
     const Row account = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
     account_ = account.name;
     emailError_ = account.detail;
+    for (Label* place : {addressError_, emailError_}) setRole(*place, QAccessible::Notification);
     for (QLineEdit* field : {address_, email_})
         connect(field, &QLineEdit::textChanged, this, [this, field] { showError(*field, {}); });
     accountNote_ = addNote();
@@ -247,20 +250,22 @@ void SettingsPanel::showError(QLineEdit& field, const QString& error) {
     Label& place = &field == address_ ? *addressError_ : *emailError_;
     place.setText(error);
     place.setColor(&ThemeColors::danger);
-    place.setVisible(!error.isEmpty());
+    place.setAccessibleName(error);
     field.setAccessibleDescription(error);
     setInvalid(field, !error.isEmpty());
+    error.isEmpty() ? place.hide() : announce(place);
 }
 
 void SettingsPanel::refuse(QLineEdit& field, const QString& error) {
+    leadTo(field); // a screen reader would read the field over its error
     showError(field, error);
-    leadTo(field);
 }
 
 void SettingsPanel::say(Label& note, const QString& text, Label::Color color) {
     note.setText(text);
     note.setColor(color);
-    note.setVisible(!text.isEmpty());
+    note.setAccessibleName(text);
+    text.isEmpty() ? note.hide() : announce(note);
     if (grown) grown();
 }
 

@@ -5,6 +5,7 @@
 #include "tests/app/vault/TestMachine.h"
 
 #include <QAbstractButton>
+#include <QAccessible>
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
@@ -112,6 +113,11 @@ TEST_F(TerminalPageTest, showsTheTerminalInFrontAndGivesItTheKeyboard) {
     EXPECT_TRUE(a->view().isVisible());
     EXPECT_FALSE(b->view().isVisible());
     EXPECT_EQ(page.focusWidget(), &a->view());
+
+    waitUntil([&] { return a->state().isClosed(); });
+    QAccessibleInterface* group = QAccessible::queryAccessibleInterface(&a->view())->parent();
+    EXPECT_EQ(group->role(), QAccessible::Grouping);
+    EXPECT_EQ(group->text(QAccessible::Name), "a, закрыт") << "screen readers tell tabs by it";
 }
 
 TEST_F(TerminalPageTest, worksOnTabsOnlyWhileTheyAreSeen) {

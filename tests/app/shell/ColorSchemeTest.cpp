@@ -1,35 +1,15 @@
 #include "app/shell/ColorScheme.h"
 
-#include "app/vault/Surroundings.h"
-#include "platform/HelperProgram.h"
+#include "tests/app/shell/Bus.h"
 #include "tests/app/vault/TestMachine.h"
 
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
-#include <unistd.h>
 
 using namespace tidewell;
 
 namespace {
-
-constexpr char program[] = "/usr/bin/dbus-daemon";
-
-/// A bus of the test's own.
-struct Bus {
-    Bus() {
-        for (int i = 0; i < 500 && access(socket.c_str(), F_OK) != 0; ++i) usleep(10'000);
-    }
-    QDBusConnection connection(const char* name) const {
-        return QDBusConnection::connectToBus(QString::fromStdString("unix:path=" + socket), name);
-    }
-
-    FreshSurroundings folder;
-    const std::string socket = folder->agentFolder / "bus";
-    platform::HelperProgram daemon{{program,
-                                    {"--session", "--nofork", "--nopidfile", "--address=unix:path=" + socket},
-                                    {"PATH=/usr/bin:/bin"}}};
-};
 
 /// The desktop's answers.
 class Portal final : public QDBusVirtualObject {
@@ -64,7 +44,7 @@ class Portal final : public QDBusVirtualObject {
 } // namespace
 
 TEST(ColorScheme, followsTheDesktop) {
-    if (access(program, X_OK) != 0) GTEST_SKIP() << "no dbus-daemon here";
+    if (!Bus::isPossible()) GTEST_SKIP() << "no dbus-daemon here";
     const Bus bus;
     Portal portal(bus.connection("portal"));
     ColorScheme scheme(bus.connection("program"));

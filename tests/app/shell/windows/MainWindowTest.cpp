@@ -1,3 +1,4 @@
+#include "app/shell/ScreenReader.h"
 #include "app/shell/ScrollArea.h"
 #include "app/shell/TimeToSee.h"
 #include "engine/interaction/LinkAlert.h"
@@ -479,6 +480,11 @@ TEST(MainWindow, deletesNothingForWhoeverTypesOn) {
     const auto ask = [&] { test.find<QAbstractButton>("Удалить хранилище с этого компьютера…")->click(); };
     ask();
     EXPECT_EQ(QApplication::focusWidget(), test.find("Отмена"));
+    const QWidget* question = test.find("Удалить хранилище?");
+    ASSERT_TRUE(question);
+    EXPECT_TRUE(question->accessibleDescription().startsWith("Оно есть только на этом компьютере"));
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(const_cast<QWidget*>(question))->role(),
+              QAccessible::Dialog);
     for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape})
         QTest::keyClick(QApplication::focusWidget(), key);
     EXPECT_EQ(QApplication::focusWidget(), test.find("Отмена")) << "nobody has seen the question yet";

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QAccessible>
+
+class QWidget;
+
+namespace tidewell {
+
+/// What a screen reader takes the widget for, where Qt knows no better than a piece of a window. It must be
+/// said before the widget has a name.
+void setRole(QWidget& widget, QAccessible::Role role);
+
+/// Shows a notification. It is read each time, though it may stand there already.
+void announce(QWidget& notification);
+
+/// Listens to what fields tell screen readers, as long as it lives.
+///
+/// Qt would send on what is typed into password fields, letter by letter. And while a form is filled, each
+/// field tells of its cursor: a screen reader then believes that the keyboard has been there all the time,
+/// and doesn't read the field to which it comes.
+class FieldEvents final {
+  public:
+    FieldEvents();
+    ~FieldEvents();
+    FieldEvents(const FieldEvents&) = delete;
+    FieldEvents& operator=(const FieldEvents&) = delete;
+};
+
+} // namespace tidewell
