@@ -12,6 +12,7 @@ namespace tidewell {
 ClipboardBar::ClipboardBar(QWidget* parent)
     : QWidget(parent), question_(new Label({}, TextSize::body, &ThemeColors::text1)) {
     setRole(*this, QAccessible::Notification);
+    setAccessibleDescription(QStringLiteral("Ctrl+Shift+Y — разрешить, Ctrl+Shift+N — запретить"));
     setFocusPolicy(Qt::NoFocus);
     setCursor(Qt::ArrowCursor);
     auto* row = new QHBoxLayout(this);

@@ -5,7 +5,15 @@
 namespace tidewell {
 
 /// What the terminal page can be told, by its keys and by the application's menus.
-enum class PageCommand { newSession, closeTab, nextTab, previousTab, reconnect };
+enum class PageCommand {
+    newSession,
+    closeTab,
+    nextTab,
+    previousTab,
+    reconnect,
+    allowClipboard, ///< while a program asks for it
+    refuseClipboard,
+};
 
 struct PageCommandEntry {
     PageCommand command;
@@ -19,6 +27,8 @@ inline constexpr PageCommandEntry pageCommands[] = {
     {PageCommand::nextTab, "Следующая вкладка", "Ctrl+Shift+]"},
     {PageCommand::previousTab, "Предыдущая вкладка", "Ctrl+Shift+["},
     {PageCommand::reconnect, "Переподключить", "Ctrl+Shift+R"},
+    {PageCommand::allowClipboard, "Разрешить чтение буфера обмена", "Ctrl+Shift+Y"},
+    {PageCommand::refuseClipboard, "Запретить чтение буфера обмена", "Ctrl+Shift+N"},
 };
 
 } // namespace tidewell

@@ -20,6 +20,8 @@ class TerminalDeck final : public QWidget {
 
     /// Gives the keyboard to the terminal in front, while the deck is seen.
     void focusTerminal();
+    /// As the buttons of the question do it, which can't be reached by keys.
+    void answerClipboard(bool isAllowed) { clipboardBar_->answer(isAllowed); }
 
   protected:
     void paintEvent(QPaintEvent* event) override;

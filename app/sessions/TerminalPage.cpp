@@ -74,6 +74,8 @@ struct TerminalPage::Parts {
         case PageCommand::reconnect:
             if (canReconnect()) session->reconnect();
             return;
+        case PageCommand::allowClipboard: return deck->answerClipboard(true);
+        case PageCommand::refuseClipboard: return deck->answerClipboard(false);
         }
     }
 
@@ -85,16 +87,24 @@ struct TerminalPage::Parts {
     /// Neither another page nor a panel hides it.
     bool isInReach() const { return page.isVisible() && page.isEnabled(); }
 
+    bool isPossible(PageCommand command) const {
+        const auto session = sessions.current();
+        switch (command) {
+        case PageCommand::reconnect: return canReconnect();
+        case PageCommand::allowClipboard:
+        case PageCommand::refuseClipboard: return session && session->asksForClipboard();
+        default: return session != nullptr;
+        }
+    }
+
     void refresh() const {
         const bool hasTab = sessions.current() != nullptr;
         snippets->setEnabled(hasTab);
         reconnect->setEnabled(canReconnect());
         for (const auto& [command, action] : editActions) action->setEnabled(hasTab && isInReach());
-        for (const auto& [command, action] : actions) {
-            const bool isPossible = command == PageCommand::reconnect ? canReconnect() : hasTab;
+        for (const auto& [command, action] : actions)
             action->setEnabled((command == PageCommand::newSession && page.isEnabled()) ||
-                               (isPossible && isInReach()));
-        }
+                               (isPossible(command) && isInReach()));
     }
 
     void fillSnippets(QMenu& menu) const {

@@ -113,30 +113,9 @@ std::vector<HostCard*> CardGrid::allCards() const {
     return all;
 }
 
-/// The nearest card that lies in the direction of the arrow.
-HostCard* CardGrid::neighbour(const HostCard& card, int key) const {
-    const std::vector<HostCard*> all = allCards();
-    const auto place = std::ranges::find(all, &card);
-    if (key == Qt::Key_Left) return place == all.begin() ? nullptr : place[-1];
-    if (key == Qt::Key_Right) return all.end() - place < 2 ? nullptr : place[1];
-
-    HostCard* best = nullptr;
-    const auto distance = [&](const HostCard& other) {
-        return std::pair(std::abs(other.y() - card.y()), std::abs(other.x() - card.x()));
-    };
-    for (HostCard* other : all) {
-        const bool liesThere = key == Qt::Key_Down ? other->y() > card.y() : other->y() < card.y();
-        if (liesThere && (!best || distance(*other) < distance(*best))) best = other;
-    }
-    return best;
-}
-
 void CardGrid::keyPressEvent(QKeyEvent* event) {
-    const auto* card = dynamic_cast<HostCard*>(focusWidget());
-    const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
-    HostCard* next = !isArrow ? nullptr : card ? neighbour(*card, event->key()) : firstCard();
-    if (!next) return event->ignore();
-    leadTo(*next);
+    HostCard* card = entryByKey(allCards(), event->key());
+    card ? leadTo(*card) : event->ignore();
 }
 
 void CardGrid::focusInEvent(QFocusEvent* event) {

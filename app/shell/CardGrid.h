@@ -24,6 +24,7 @@ class CardGrid final : public QWidget {
 
   protected:
     void resizeEvent(QResizeEvent* event) override;
+    /// Arrows, Home, End and the keys for pages lead from card to card.
     void keyPressEvent(QKeyEvent* event) override;
     /// Whoever comes to the page with the keyboard stands on its first card.
     void focusInEvent(QFocusEvent* event) override;
@@ -38,7 +39,6 @@ class CardGrid final : public QWidget {
     void place();
     HostCard* firstCard() const;
     std::vector<HostCard*> allCards() const; ///< in their order
-    HostCard* neighbour(const HostCard& card, int key) const;
 
     const HostCard::Requests requests_;
     std::map<platform::Uuid, HostCard*> cards_;

@@ -7,14 +7,14 @@
 #include <QKeyEvent>
 #include <QWheelEvent>
 #include <optional>
-#include <utility>
 
 namespace tidewell {
 
 /// Leaves the wheel to the form that it lies in: whoever scrolls there must not change anything.
 ///
 /// On Wayland the key that closes the list comes to the choice, too. There it would open the list again or be
-/// meant for the panel around it.
+/// meant for the panel around it. Only the window system's own question, whether somebody wants the key,
+/// comes once to one of the two: screen readers pass keys on later, without their time.
 class Choice final : public QComboBox {
   public:
     Choice() {
@@ -24,16 +24,23 @@ class Choice final : public QComboBox {
 
   private:
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+    static bool isQuestion(const QEvent& event) {
+        return event.type() == QEvent::ShortcutOverride && event.spontaneous();
+    }
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() == QEvent::ShortcutOverride)
-            heardByList_ = static_cast<QKeyEvent*>(event)->timestamp();
+        if (isQuestion(*event)) heardByList_ = static_cast<QKeyEvent*>(event)->key();
         return QComboBox::eventFilter(watched, event);
     }
+    bool event(QEvent* event) override {
+        if (isQuestion(*event) && static_cast<QKeyEvent*>(event)->key() == heardByList_) heardByList_.reset();
+        return QComboBox::event(event);
+    }
     void keyPressEvent(QKeyEvent* event) override {
-        if (std::exchange(heardByList_, std::nullopt) != event->timestamp()) QComboBox::keyPressEvent(event);
+        if (event->key() != heardByList_) return QComboBox::keyPressEvent(event);
+        heardByList_.reset();
     }
 
-    std::optional<quint64> heardByList_; ///< when it was pressed
+    std::optional<int> heardByList_; ///< the last key that it was asked about
 };
 
 /// A choice that never grows with its longest entry.

@@ -46,6 +46,12 @@ class EntryList::Entry final : public QAbstractButton {
     }
 
     const platform::Uuid& id() const { return id_; }
+    /// Tab leads here from the last button of the row above.
+    void followInTabOrder(const Entry& above) {
+        setTabOrder(above.actions_, this);
+        setTabOrder(this, use_);
+        setTabOrder(use_, actions_);
+    }
 
     void setRow(const Row& row, bool isFirst) {
         setAccessibleName(row.name);
@@ -105,10 +111,7 @@ EntryList::EntryList(Look look, Requests requests)
 void EntryList::setRows(const std::vector<Row>& rows) {
     std::set<platform::Uuid> ids;
     for (const Row& row : rows) ids.insert(row.id);
-    std::vector<Entry*> before;
-    for (int i = 0; i < column_->count(); ++i)
-        before.push_back(static_cast<Entry*>(column_->itemAt(i)->widget()));
-    passKeyboardOn(before, [&](const Entry* entry) { return ids.contains(entry->id()); });
+    passKeyboardOn(allEntries(), [&](const Entry* entry) { return ids.contains(entry->id()); });
     std::erase_if(entries_, [&](const auto& entry) {
         const bool isGone = !ids.contains(entry.first);
         if (isGone) {
@@ -118,15 +121,25 @@ void EntryList::setRows(const std::vector<Row>& rows) {
         }
         return isGone;
     });
+    Entry* before = nullptr;
     for (int i = 0; const Row& row : rows) {
         Entry*& entry = entries_[row.id];
         if (!entry) entry = new Entry(row.id, *this);
         if (column_->indexOf(entry) != i) column_->insertWidget(i, entry);
         entry->show(); // the layout would do so later, and nobody could lead there yet
         entry->setRow(row, i == 0);
+        if (before) entry->followInTabOrder(*before);
+        before = entry;
         ++i;
     }
     update();
+}
+
+std::vector<EntryList::Entry*> EntryList::allEntries() const {
+    std::vector<Entry*> all;
+    for (int i = 0; i < column_->count(); ++i)
+        all.push_back(static_cast<Entry*>(column_->itemAt(i)->widget()));
+    return all;
 }
 
 void EntryList::focusRow(const platform::Uuid& id) {
@@ -142,10 +155,8 @@ void EntryList::showActions(const platform::Uuid& id, const QPoint& place) {
 }
 
 void EntryList::keyPressEvent(QKeyEvent* event) {
-    const int step = event->key() == Qt::Key_Down ? 1 : event->key() == Qt::Key_Up ? -1 : 0;
-    const QLayoutItem* next = step ? column_->itemAt(column_->indexOf(focusWidget()) + step) : nullptr;
-    if (!next) return event->ignore();
-    leadTo(*next->widget());
+    Entry* entry = entryByKey(allEntries(), event->key());
+    entry ? leadTo(*entry) : event->ignore();
 }
 
 void EntryList::focusInEvent(QFocusEvent* event) {

@@ -45,7 +45,7 @@ class EntryList final : public QWidget {
 
   protected:
     void paintEvent(QPaintEvent* event) override;
-    /// Up and down lead from row to row.
+    /// Up, down, Home, End and the keys for pages lead from row to row.
     void keyPressEvent(QKeyEvent* event) override;
     /// Whoever comes to the page with the keyboard stands on its first row.
     void focusInEvent(QFocusEvent* event) override;
@@ -54,6 +54,7 @@ class EntryList final : public QWidget {
     class Entry;
 
     void showActions(const platform::Uuid& id, const QPoint& place);
+    std::vector<Entry*> allEntries() const; ///< in their order
 
     const Look look_;
     const Requests requests_;

@@ -70,7 +70,7 @@ void KeysPage::update() {
     list_->setRows(rows);
     scroll_->setVisible(!rows.empty());
     empty_->setVisible(rows.empty());
-    setFocusProxy(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
+    setBeginning(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
 }
 
 void KeysPage::with(const platform::Uuid& id, const std::function<void(const SSHKeyEntry&)>& action) const {

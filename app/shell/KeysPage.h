@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/EntryList.h"
+#include "app/shell/Page.h"
 #include "app/shell/Services.h"
 
 class QScrollArea;
@@ -10,7 +11,7 @@ namespace tidewell {
 class EmptyPage;
 
 /// The SSH keys of the vault.
-class KeysPage final : public QWidget {
+class KeysPage final : public Page {
   public:
     explicit KeysPage(const Services& services);
 

@@ -67,13 +67,48 @@ inline void leadTo(QWidget& widget) {
     bringIntoView(widget);
 }
 
-/// Before entries go: the keyboard moves on from one of them to the next that stays, or to the last.
-template <typename Entry, typename Stays>
-void passKeyboardOn(const std::vector<Entry*>& entries, Stays stays) {
-    const auto left = std::ranges::find_if(entries, [](const Entry* entry) {
+/// The one of the entries that has the keyboard, or on which something has it.
+template <typename Entry>
+auto entryWithKeyboard(const std::vector<Entry*>& entries) {
+    return std::ranges::find_if(entries, [](const Entry* entry) {
         const QWidget* focus = entry->window()->focusWidget();
         return entry == focus || entry->isAncestorOf(focus);
     });
+}
+
+/// Where a key leads among entries that scroll: it stays at the last of its way. Null for all other keys.
+template <typename Entry>
+Entry* entryByKey(const std::vector<Entry*>& entries, int key) {
+    const bool isPage = key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+    const bool isInOrder =
+        key == Qt::Key_Home || key == Qt::Key_End || key == Qt::Key_Left || key == Qt::Key_Right;
+    if (entries.empty() || !(isPage || isInOrder || key == Qt::Key_Up || key == Qt::Key_Down)) return nullptr;
+    const auto from = entryWithKeyboard(entries);
+    if (from == entries.end() || key == Qt::Key_Home) return entries.front();
+    if (key == Qt::Key_End) return entries.back();
+    if (key == Qt::Key_Left) return from == entries.begin() ? *from : from[-1];
+    if (key == Qt::Key_Right) return entries.end() - from < 2 ? *from : from[1];
+
+    // The nearest that lies there, or as far away as the area shows.
+    const int way = key == Qt::Key_Down || key == Qt::Key_PageDown ? 1 : -1;
+    const int length =
+        isPage ? (*from)->parentWidget()->parentWidget()->height() - (*from)->size().height() : 0;
+    const QPoint goal = (*from)->pos() + QPoint(0, way * length);
+    const auto distance = [&](const Entry& entry) {
+        return std::pair(std::abs(entry.y() - goal.y()), std::abs(entry.x() - goal.x()));
+    };
+    Entry* best = nullptr;
+    for (Entry* entry : entries) {
+        const bool liesThere = (entry->y() - (*from)->y()) * way > 0;
+        if (liesThere && (!best || distance(*entry) < distance(*best))) best = entry;
+    }
+    return best ? best : *from;
+}
+
+/// Before entries go: the keyboard moves on from one of them to the next that stays, or to the last.
+template <typename Entry, typename Stays>
+void passKeyboardOn(const std::vector<Entry*>& entries, Stays stays) {
+    const auto left = entryWithKeyboard(entries);
     if (left == entries.end() || stays(*left)) return;
     if (const auto next = std::find_if(left, entries.end(), stays); next != entries.end())
         return leadTo(**next);

@@ -78,7 +78,7 @@ void ServersPage::update() {
     grid_->setGroups(std::move(groups));
     scroll_->setVisible(!isEmpty);
     empty_->setVisible(isEmpty);
-    setFocusProxy(isEmpty ? static_cast<QWidget*>(addHere_) : grid_);
+    setBeginning(isEmpty ? static_cast<QWidget*>(addHere_) : grid_);
 }
 
 HostCard::Content ServersPage::content(const HostEntry& host) const {

@@ -2,6 +2,7 @@
 
 #include "app/shell/Button.h"
 #include "app/shell/CardGrid.h"
+#include "app/shell/Page.h"
 #include "app/shell/Services.h"
 
 #include <QCoroTask>
@@ -13,7 +14,7 @@ namespace tidewell {
 class EmptyPage;
 
 /// All servers, and the ways to new ones.
-class ServersPage final : public QWidget {
+class ServersPage final : public Page {
   public:
     explicit ServersPage(const Services& services);
 

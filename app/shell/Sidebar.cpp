@@ -249,18 +249,21 @@ void Sidebar::updateSessions() {
         return !isOpen;
     });
     const bool isTerminal = services_.ui.page() == UIState::Page::terminal;
+    QWidget* above = pages_.at(UIState::Page::terminal);
     for (const auto& session : open) {
         SessionEntry*& entry = entries_[session->id()];
         if (!entry) {
             entry = new SessionEntry(*session, services_.sessions);
             sessions_->insertWidget(sessions_->count() - 1, entry);
             entry->show();
+            setTabOrder(above, entry);
             connect(entry, &Entry::clicked, this, [this, id = session->id()] {
                 services_.sessions.select(id);
                 services_.ui.setPage(UIState::Page::terminal);
             });
         }
         entry->present(*session, isTerminal && services_.sessions.selected() == session->id());
+        above = entry;
     }
     scrollToFront();
 }

@@ -56,7 +56,7 @@ void SnippetsPage::update() {
     list_->setRows(rows);
     scroll_->setVisible(!rows.empty());
     empty_->setVisible(rows.empty());
-    setFocusProxy(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
+    setBeginning(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
 }
 
 void SnippetsPage::with(const platform::Uuid& id,

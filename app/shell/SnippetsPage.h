@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/EntryList.h"
+#include "app/shell/Page.h"
 #include "app/shell/Services.h"
 
 class QScrollArea;
@@ -10,7 +11,7 @@ namespace tidewell {
 class EmptyPage;
 
 /// Commands that are worth keeping.
-class SnippetsPage final : public QWidget {
+class SnippetsPage final : public Page {
   public:
     explicit SnippetsPage(const Services& services);
 

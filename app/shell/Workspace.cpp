@@ -17,7 +17,7 @@ namespace tidewell {
 namespace {
 
 QWidget* makeNoSessions(UIState& ui) {
-    auto* page = new QWidget;
+    auto* page = new Page;
     auto* column = new QVBoxLayout(page);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
@@ -27,7 +27,7 @@ QWidget* makeNoSessions(UIState& ui) {
     auto& start = empty->addButton(Button::Kind::main, QObject::tr("Новый сеанс"), Icon::plus);
     QObject::connect(&start, &Button::clicked, page, [&ui] { ui.setQuickConnect(true); });
     column->addWidget(empty, 1);
-    page->setFocusProxy(&start);
+    page->setBeginning(&start);
     return page;
 }
 

@@ -217,6 +217,19 @@ TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
     EXPECT_EQ(answer, true);
     EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
 
+    QAction* const refuse = page.action(PageCommand::refuseClipboard);
+    EXPECT_FALSE(refuse->isEnabled()) << "nobody asks";
+    view.processDelegate()->clipboardReadRequested(view, [&](bool isAllowed) { answer = isAllowed; });
+    EXPECT_TRUE(refuse->isEnabled());
+    refuse->trigger();
+    EXPECT_EQ(answer, true) << "nobody has seen this question either";
+    waitUntil([&] {
+        refuse->trigger();
+        return answer == false;
+    });
+    EXPECT_FALSE(refuse->isEnabled());
+
+    answer = true;
     view.processDelegate()->clipboardReadRequested(view, [&](bool isAllowed) { answer = isAllowed; });
     view.processDelegate()->processTerminated(view, 255);
     EXPECT_EQ(answer, false) << "nobody waits for it any more";

@@ -257,6 +257,48 @@ TEST(MainWindow, keepsAPanelOpenWhenAKeyClosesAListInIt) {
     EXPECT_FALSE(test.find("Цвет")) << "the panel hears the next key";
 }
 
+/// Passes keys on as Qt does it for a screen reader: later, and without their time.
+class KeysPassedOn final : public QObject {
+  public:
+    KeysPassedOn() { qApp->installEventFilter(this); }
+
+  private:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (event->type() != QEvent::KeyPress || !event->spontaneous() || !receiver->isWindowType())
+            return false;
+        const auto& key = *static_cast<QKeyEvent*>(event);
+        QCoreApplication::postEvent(receiver,
+                                    new QKeyEvent(key.type(), key.key(), key.modifiers(), key.text()));
+        return true;
+    }
+};
+
+TEST(MainWindow, hearsEachKeyOnceWhereAListWasOpen) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    auto* choice = test.find<QComboBox>("Цвет");
+    ASSERT_TRUE(choice);
+    choice->setFocus();
+    std::optional<KeysPassedOn> screenReader;
+    for (const bool hasScreenReader : {false, true}) {
+        if (hasScreenReader) screenReader.emplace();
+        for (const bool isWayland : {false, true}) {
+            choice->setCurrentIndex(0);
+            choice->showPopup();
+            QWindow* const list = choice->view()->window()->windowHandle();
+            QTest::keyClick(isWayland ? test.window.windowHandle() : list, Qt::Key_Return);
+            QCoreApplication::processEvents();
+            EXPECT_FALSE(choice->view()->isVisible());
+            for (int i = 1; i <= 2; ++i) {
+                QTest::keyClick(test.window.windowHandle(), Qt::Key_Down);
+                QCoreApplication::processEvents();
+                EXPECT_EQ(choice->currentIndex(), i) << hasScreenReader << isWayland;
+            }
+        }
+    }
+}
+
 TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
     OpenVault machine({.hosts = {hostNamed("web-01")}});
     const TestWindow test(machine);
@@ -324,15 +366,33 @@ TEST(MainWindow, losesNoKeyThatIsSavedWhileItLocks) {
         << "without the page's blanks";
 }
 
-TEST(MainWindow, showsTheCardThatAnArrowLeadsTo) {
-    std::vector<HostEntry> hosts(100);
-    for (std::size_t i = 0; i < hosts.size(); ++i) hosts[i].label = std::to_string(i);
-    OpenVault machine({.hosts = hosts});
-    const TestWindow test(machine);
-    test.find("0")->setFocus();
-    for (int i = 0; i < 20; ++i) TestWindow::pressKey(Qt::Key_Down);
-    const QWidget* card = QApplication::focusWidget();
-    EXPECT_EQ(card->visibleRegion().boundingRect(), card->rect());
+TEST(MainWindow, showsTheEntryThatAKeyLeadsTo) {
+    VaultData vault;
+    for (int i = 100; i < 200; ++i) { // in the order of their names, too
+        vault.hosts.push_back(hostNamed(std::to_string(i)));
+        vault.snippets.push_back({.name = std::to_string(i), .command = "uptime"});
+    }
+    OpenVault machine(vault);
+    TestWindow test(machine);
+    for (const auto page : {UIState::Page::servers, UIState::Page::snippets}) {
+        test.ui.setPage(page);
+        test.find("100")->setFocus();
+        const auto place = [&](Qt::Key key) {
+            TestWindow::pressKey(key);
+            const QWidget* entry = QApplication::focusWidget();
+            EXPECT_EQ(entry->visibleRegion().boundingRect(), entry->rect()) << key;
+            return entry->accessibleName().toInt();
+        };
+        for (int i = 0; i < 15; ++i) place(Qt::Key_Down);
+        const int below = place(Qt::Key_Down);
+        const int step = place(Qt::Key_PageDown) - below;
+        EXPECT_GT(step, 3);
+        EXPECT_EQ(place(Qt::Key_PageUp), below);
+        EXPECT_EQ(place(Qt::Key_End), 199);
+        EXPECT_EQ(place(Qt::Key_PageDown), 199);
+        EXPECT_EQ(place(Qt::Key_Home), 100);
+        EXPECT_EQ(place(Qt::Key_PageUp), 100);
+    }
 }
 
 TEST(MainWindow, leadsToTheRowOfANewSnippetInALongList) {
@@ -612,6 +672,48 @@ TEST(MainWindow, staysWhereAnEntryWasDeleted) {
             EXPECT_EQ(QApplication::focusWidget(), test.find(next)) << gone;
         }
     }
+}
+
+TEST(MainWindow, leadsThroughEachPageInTheOrderInWhichItIsSeen) {
+    const auto order = [](const TestWindow& test) {
+        std::vector<std::string> names;
+        const QWidget* const first = test.find("Серверы");
+        test.find("Серверы")->setFocus();
+        do {
+            names.push_back(QApplication::focusWidget()->accessibleName().toStdString());
+            TestWindow::pressKey(Qt::Key_Tab);
+        } while (QApplication::focusWidget() != first && names.size() < 50);
+        return names;
+    };
+    using Names = std::vector<std::string>;
+    const auto join = [](Names names, const Names& more) {
+        names.insert(names.end(), more.begin(), more.end());
+        return names;
+    };
+    Names side = {"Серверы", "Ключи", "Сниппеты", "Терминал", "Заблокировать", "Настройки", "Найти сервер"};
+    OpenVault machine;
+    TestWindow test(machine);
+    const Names servers = {"Импорт из ~/.ssh/config", "Новый сервер"};
+    EXPECT_EQ(order(test), join(join(side, servers), servers));
+    test.ui.setPage(UIState::Page::snippets);
+    EXPECT_EQ(order(test), join(side, {"Новый сниппет", "Новый сниппет"}));
+    test.ui.setPage(UIState::Page::terminal);
+    EXPECT_EQ(order(test), join(side, {"Новый сеанс"}));
+    test.ui.setPage(UIState::Page::keys);
+    EXPECT_EQ(order(test), join(side, {"Новый ключ", "Новый ключ"}));
+
+    for (const char* name : {"c", "b", "a"}) // each above the last
+        machine.store.mutate([&](VaultData& data) {
+            data.keys.insert(data.keys.begin(), SSHKeyEntry{.name = name, .publicKey = "ssh"});
+        });
+    for (const char* name : {"one", "two"})
+        test.sessions.open({.label = name, .hostname = "127.0.0.1", .port = 1, .auth = AuthMethod::agent});
+    QCoreApplication::processEvents();
+    side.insert(side.begin() + 4, {"one", "two"});
+    Names rows = {"Новый ключ"};
+    for (const char* name : {"a", "b", "c"})
+        rows = join(rows, {name, "Скопировать открытый ключ", "Действия"});
+    EXPECT_EQ(order(test), join(side, rows));
 }
 
 TEST(MainWindow, leadsFromACardToItsActions) {
