@@ -54,13 +54,14 @@ void PanelLayer::remove(Sheet* sheet) {
     if (place == open_.end()) return;
     const Open closed = std::move(*place);
     open_.erase(place);
+    below().setEnabled(true);
+    // Before the sheet is hidden, or the focus would wander through the window, and a screen reader with it.
+    if (closed.focusBefore) closed.focusBefore->setFocus(Qt::OtherFocusReason);
     for (QWidget* gone : {closed.scrim, static_cast<QWidget*>(sheet)}) {
         gone->hide();
         gone->deleteLater();
     }
-    below().setEnabled(true);
     if (open_.empty()) hide();
-    if (closed.focusBefore) closed.focusBefore->setFocus(Qt::OtherFocusReason);
     if (closed.afterwards) closed.afterwards();
     changed.notify();
 }
