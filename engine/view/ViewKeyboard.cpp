@@ -15,7 +15,7 @@ void ViewKeyboard::keyEvent(const QKeyEvent& event) {
     const std::optional<KeyEvent> key = reader_.read(event);
     if (!key) return;
     const bool isPress = key->type == KeyEvent::Type::down;
-    if (isPress && scrollsPage(event)) return;
+    if (isPress && (scrollsPage(event) || pastes(event))) return;
     // Whoever gets the key may run a dialog, in which further keys come.
     const std::optional<Current> outer = std::exchange(current_, Current{.facts = readFacts(isPress),
                                                                          .symbol = event.nativeVirtualKey(),
@@ -51,6 +51,14 @@ bool ViewKeyboard::scrollsPage(const QKeyEvent& event) const {
     if (parts_.locked([](const Terminal& terminal) { return terminal.isCurrentBufferAlternate(); }))
         return false;
     isUp ? parts_.view.pageUp() : parts_.view.pageDown();
+    return true;
+}
+
+/// As every terminal here does it, whatever the program is.
+bool ViewKeyboard::pastes(const QKeyEvent& event) const {
+    const Qt::KeyboardModifiers held = event.modifiers() & ~Qt::KeypadModifier;
+    if (event.key() != Qt::Key_Insert || held != Qt::ShiftModifier) return false;
+    parts_.view.pastePrimarySelection();
     return true;
 }
 

@@ -34,6 +34,7 @@ class ViewKeyboard final : TerminalKeyboardHost {
     };
     Facts readFacts(bool isPress) const;
     bool scrollsPage(const QKeyEvent& event) const;
+    bool pastes(const QKeyEvent& event) const;
     void send(std::string_view bytes, std::optional<TerminalKeyEvent> event = {});
 
     TerminalKeyboardModes keyboardModes() const override;

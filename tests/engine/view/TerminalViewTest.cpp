@@ -3,6 +3,7 @@
 #include "engine/selection/SelectionService.h"
 #include "engine/terminal/Terminal.h"
 #include "engine/view/TerminalViewParts.h"
+#include "platform/qt/Pasteboard.h"
 #include "tests/engine/view/EventLoop.h"
 #include "tests/engine/view/PlainOwner.h"
 
@@ -118,6 +119,17 @@ TEST(TerminalView, typingHidesTheSelectionAndComesBackToTheCaret) {
     screen.press(Qt::Key_Control, "");
     EXPECT_EQ(screen.owner.sent, "\033[57442;5u\033[57442;1:3u");
     EXPECT_LT(screen.view.scrollPosition(), 1) << "a modifier key alone is for the text in view";
+}
+
+TEST(TerminalView, shiftWithInsertPastesTheSelection) {
+    Screen screen;
+    platform::MemoryPasteboard primary;
+    primary.setText("selected");
+    screen.view.parts().pointer.clipboard.primarySelectionPasteboard = &primary;
+    screen.press(Qt::Key_Insert, "", Qt::ShiftModifier);
+    EXPECT_EQ(std::exchange(screen.owner.sent, {}), "selected");
+    screen.press(Qt::Key_Insert, "", Qt::ShiftModifier | Qt::ControlModifier);
+    EXPECT_EQ(screen.owner.sent, "\033[2;6~");
 }
 
 TEST(TerminalView, goesBackToItsFirstFontWithTheSelectionInPlace) {
