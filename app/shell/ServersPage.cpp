@@ -64,6 +64,7 @@ void ServersPage::followConnections() {
 }
 
 void ServersPage::update() {
+    dropAnsweredNotice();
     // What a vault held that locks right now comes back with it.
     if (!isVisible() || services_.store.phase() != VaultStore::Phase::unlocked) return;
     std::vector<CardGrid::Group> groups;
@@ -79,6 +80,16 @@ void ServersPage::update() {
     scroll_->setVisible(!isEmpty);
     empty_->setVisible(isEmpty);
     setBeginning(isEmpty ? static_cast<QWidget*>(addHere_) : grid_);
+}
+
+/// The passphrases that it asks for may be there by now.
+void ServersPage::dropAnsweredNotice() {
+    const auto& locked = services_.ui.notice().lockedKeys;
+    if (locked.empty() || services_.store.phase() != VaultStore::Phase::unlocked) return;
+    const auto isWaitedFor = [&](const SSHKeyEntry& key) {
+        return std::ranges::count(locked, key.id) > 0 && lacksPassphrase(key);
+    };
+    if (std::ranges::none_of(services_.store.visibleKeys(), isWaitedFor)) services_.ui.setNotice({});
 }
 
 HostCard::Content ServersPage::content(const HostEntry& host) const {
@@ -197,7 +208,10 @@ QCoro::Task<> ServersPage::importHosts() {
     import_->setBusy({});
     if (services_.store.phase() != VaultStore::Phase::unlocked) co_return;
     const auto import = SshConfigImport::into(services_.store, reading);
-    services_.ui.setNotice({.text = import.summary(), .isFailure = !import.problem.empty()});
+    UIState::Notice notice{.text = import.summary(), .isFailure = !import.problem.empty()};
+    for (const SSHKeyEntry& key : import.keys)
+        if (lacksPassphrase(key)) notice.lockedKeys.push_back(key.id);
+    services_.ui.setNotice(std::move(notice));
     if (!import.hosts.empty()) focusHost(import.hosts.front().id);
 }
 

@@ -27,6 +27,7 @@ class ServersPage final : public Page {
   private:
     void followConnections();
     void update();
+    void dropAnsweredNotice();
     HostCard::Content content(const HostEntry& host) const;
 
     void edit(const HostEntry& host);

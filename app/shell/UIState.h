@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace tidewell {
 
@@ -31,6 +32,7 @@ class UIState {
     struct Notice {
         std::string text{};
         bool isFailure = false;
+        std::vector<platform::Uuid> lockedKeys{}; ///< whose passphrases it asks for
 
         bool operator==(const Notice&) const = default;
     };

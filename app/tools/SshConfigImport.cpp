@@ -197,7 +197,7 @@ std::string SshConfigImport::summary() const {
     std::vector<std::string> locked;
     for (const SSHKeyEntry& key : keys)
         if (KeyTools::isEncrypted(key.privateKey)) locked.push_back(key.name);
-    if (!locked.empty()) line += ". Введите пароль ключа: " + listed(locked, noun::key);
+    if (!locked.empty()) line += ". Введите пароль ключа в разделе «Ключи»: " + listed(locked, noun::key);
     return line;
 }
 

@@ -621,6 +621,21 @@ TEST(MainWindow, showsAFailedSaveUntilItIsReadOrASaveSucceeds) {
     EXPECT_FALSE(test.find("Закрыть"));
 }
 
+TEST(MainWindow, asksForThePassphrasesOfKeysUntilItHasThem) {
+    const SSHKeyEntry bank{.privateKey = "ENCRYPTED"}, shop{.privateKey = "ENCRYPTED"};
+    OpenVault machine({.keys = {bank, shop}});
+    TestWindow test(machine);
+    test.ui.setNotice({.text = "passphrases, please", .lockedKeys = {bank.id, shop.id}});
+    for (SSHKeyEntry key : {bank, shop}) {
+        machine.store.lock();
+        machine.open();
+        EXPECT_FALSE(test.ui.notice().text.empty());
+        key.passphrase = "secret";
+        machine.store.mutate([&](VaultData& vault) { vault.upsertKey(key); });
+    }
+    EXPECT_EQ(test.ui.notice(), UIState::Notice());
+}
+
 TEST(MainWindow, findsAServerByItsLetters) {
     OpenVault machine({.hosts = {hostNamed("db-web"), hostNamed("web-01")}});
     const TestWindow test(machine);
