@@ -42,7 +42,7 @@ class Reader {
             close();
         else if (character == '`')
             levels_.push_back({.end = '`'});
-        else if (character == '(' && (!level.isQuoted || level.word.ends_with('$')))
+        else if (character == '(' && opensCommands(level))
             levels_.push_back({.end = ')'});
         else if (level.isQuoted)
             level.word += character;
@@ -54,6 +54,12 @@ class Reader {
             endCommand(level);
         else
             level.word += character;
+    }
+
+    /// Not in "ssh(1)".
+    static bool opensCommands(const Level& level) {
+        if (level.isQuoted) return level.word.ends_with('$');
+        return level.word.empty() || std::string_view("$<>=").contains(level.word.back());
     }
 
     void readEscaped(Level& level) {

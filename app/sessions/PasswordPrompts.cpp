@@ -89,16 +89,21 @@ bool isMeant(std::string_view user, std::string_view question) {
 /// Sudo asks before it runs anything, so what it runs can't ask in its name. Only what stands before it in
 /// the line may have printed something.
 bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
-    if (!platform::trimmed(line).starts_with("sudo ")) return true;
+    line = platform::trimmed(line);
+    if (!line.starts_with("sudo ")) return true;
     const std::string_view above = platform::trimmed(screen.above.back());
-    if (!above.empty()) return mentionsSudo(above) || line.contains(above); // the end of a long line
+    const std::string_view call = line.substr(0, line.find_first_of(" \n", std::string_view("sudo ").size()));
+    if (!above.empty()) // the line, its end, or what sudo has to say first
+        return above.contains(call) || line.contains(above) || above.starts_with("sudo");
     const std::string lecture = platform::lowercased(screen.above[1]);
     return lecture.contains("#3)") || lecture.contains("password") || lecture.contains("пароль");
 }
 
-/// A shell's line stands behind a prompt, one of a text at the edge.
+/// A shell's line stands behind a prompt, one of a text at the edge, like one that was typed ahead. Its last
+/// letters may be still to come.
 bool isInEditor(std::string_view line, const SessionScreen& screen) {
-    return screen.isAlternate && platform::trimmed(screen.beforeCursor()) == platform::trimmed(line);
+    const std::string_view row = screen.beforeCursor().substr(screen.row);
+    return screen.isAlternate && platform::trimmed(line).starts_with(platform::trimmed(row));
 }
 
 /// Whether a refusal stands above sudo's latest question, which may be answered by now. Looks no further up
@@ -139,8 +144,9 @@ void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input)
     std::string last;
     for (const auto& typed : input.lines) {
         const RecalledLine::Text line = typed ? RecalledLine::Text{*typed} : recalled_.read(screen);
-        awaitsEcho_ |= !typed;
-        hasLeft_ |= leadsElsewhere(line.text, line.start) && !isInEditor(line.text, screen);
+        const bool isText = isInEditor(line.text, screen);
+        awaitsEcho_ |= !typed || isText;
+        hasLeft_ |= !isText && leadsElsewhere(line.text, line.start);
         last = line.text;
     }
     const std::string_view server = serverIn(screen.prompt());

@@ -22,10 +22,10 @@ std::optional<std::string> searched(std::string_view line) {
 } // namespace
 
 void RecalledLine::begins(const SessionScreen& screen) {
-    // Right behind another Return, the line before may still stand there.
+    // Right behind another Return, the line before may still stand there, or nothing yet.
     const std::string_view before = screen.beforeCursor();
-    const bool isKnown = !platform::trimmed(prompt_).empty() && before.starts_with(prompt_);
-    if (!isKnown) prompt_ = before;
+    const bool isSame = !prompt_.empty() && before.starts_with(prompt_);
+    if (!isSame && !platform::trimmed(before).empty()) prompt_ = before;
 }
 
 RecalledLine::Text RecalledLine::read(const SessionScreen& screen) const {
@@ -52,7 +52,7 @@ bool RecalledLine::leftElsewhere(const SessionScreen& screen) const {
 }
 
 std::optional<std::string> RecalledLine::behindPrompt(std::string_view text) const {
-    if (platform::trimmed(prompt_).empty() || !text.starts_with(prompt_)) return std::nullopt;
+    if (prompt_.empty() || !text.starts_with(prompt_)) return std::nullopt;
     return std::string(text.substr(prompt_.size()));
 }
 

@@ -46,6 +46,7 @@ const LineCase lines[] = {
     {"time ssh evil", elsewhere},
     {"while :; do ssh evil; done", elsewhere},
     {"echo \"a $(ssh evil)\"", elsewhere},
+    {"diff <(ls) <(ssh evil ls)", elsewhere},
     {"case x in x) ssh evil;; esac", elsewhere},
     {"env -u B A=1 ssh evil", elsewhere},
     {"timeout -k 5 60 ssh evil", elsewhere},
@@ -90,6 +91,7 @@ TEST(CommandLine, tellsWhatIsCalled) {
 TEST(CommandLine, mayBeginAnywhereBehindAnUnknownPrompt) {
     EXPECT_TRUE(leadsElsewhere("➜  projects docker exec -it box sh", LineStart::unknownPrompt));
     EXPECT_FALSE(leadsElsewhere("➜  projects docker ps", LineStart::unknownPrompt));
+    EXPECT_FALSE(leadsElsewhere(" Manual page ssh(1) line 9", LineStart::unknownPrompt));
 }
 
 /// A server can print such a line, and it may be read off the screen.

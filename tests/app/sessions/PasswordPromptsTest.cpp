@@ -142,6 +142,10 @@ TEST_F(SudoTest, asksBeforeItRunsAnything) {
     const Case cases[] = {
         {"sudo tail -f log", {"$ sudo tail -f log", "GET /", "GET /"}, false},
         {"sudo tail -f log", {"", "$ sudo tail -f log", ""}, false},
+        {"sudo tail -f log",
+         {"", "$ sudo tail -f log", "Dec 25 12:00:00 web sudo: me : COMMAND=/bin/ls"},
+         false},
+        {"sudo !!", {"", "$ sudo !!", "sudo apt update"}},
         {" sudo ls", {"", "", "me$  sudo ls"}},
         {"sudo ls /a/long/way", {"", "me$ sudo ls /a/l", "ong/way"}},
         {"sudo ls", {"", "me$ sudo ls", "sudo: unable to resolve host web: Name or service not known"}},
@@ -249,12 +253,21 @@ TEST_F(SudoTest, hearsOfARecalledLineThatIsShownAfterItsReturn) {
 }
 
 TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
-    SessionScreen editor = showing("ssh there");
+    SessionScreen editor = showing("  an editor's title as long as the row, ssh the");
+    editor.row = editor.line.find("ssh");
     editor.isAlternate = true;
     prompts.typed(editor, {.endsLine = true, .lines = {"ssh there"}});
     typed("sudo ls");
     EXPECT_TRUE(answers());
 
+    typed("true");
+    prompts.typed(showing(""), {.beginsLine = true});
+    prompts.typed(editor, {.endsLine = true, .lines = {"ssh there"}});
+    EXPECT_FALSE(answers(showing("", {"", "", "$ ssh there"})));
+    typed("sudo ls");
+    EXPECT_FALSE(answers()) << "it was typed ahead";
+
+    prompts.start({}, {});
     SessionScreen tmux = showing("me$ ssh there");
     tmux.isAlternate = true;
     prompts.typed(tmux, {.endsLine = true, .lines = {"ssh there"}});
