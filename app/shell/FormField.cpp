@@ -4,6 +4,7 @@
 #include "app/shell/ScreenReader.h"
 #include "app/shell/ScrollArea.h"
 
+#include <QMimeData>
 #include <QRegularExpression>
 #include <QVBoxLayout>
 
@@ -24,6 +25,11 @@ class TextInput final : public QPlainTextEdit {
     void focusOutEvent(QFocusEvent* event) override {
         QPlainTextEdit::focusOutEvent(event);
         update();
+    }
+
+    /// Qt 6.4 looks at the first format also where nothing was copied, or its program has ended since.
+    void insertFromMimeData(const QMimeData* source) override {
+        if (!source->formats().isEmpty()) QPlainTextEdit::insertFromMimeData(source);
     }
 };
 

@@ -5,6 +5,7 @@
 #include "tests/app/shell/windows/TestWindow.h"
 #include "tests/platform/qt/CannedServer.h"
 
+#include <QClipboard>
 #include <QComboBox>
 #include <QContextMenuEvent>
 #include <QDialog>
@@ -393,6 +394,21 @@ TEST(MainWindow, showsTheEntryThatAKeyLeadsTo) {
         EXPECT_EQ(place(Qt::Key_Home), 100);
         EXPECT_EQ(place(Qt::Key_PageUp), 100);
     }
+}
+
+TEST(MainWindow, livesOnWhenNothingIsPasted) {
+    OpenVault machine;
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    for (const char* field : {"Заметки", "Название"}) {
+        test.type(field, "kept ");
+        QGuiApplication::clipboard()->clear();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
+        QGuiApplication::clipboard()->setText("pasted");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
+    }
+    EXPECT_EQ(test.find<QPlainTextEdit>("Заметки")->toPlainText(), "kept pasted");
+    EXPECT_EQ(test.find<QLineEdit>("Название")->text(), "kept pasted");
 }
 
 TEST(MainWindow, leadsToTheRowOfANewSnippetInALongList) {
