@@ -3,6 +3,7 @@
 #include "app/shell/AppTheme.h"
 #include "app/shell/Icon.h"
 #include "app/shell/Tile.h"
+#include "engine/interaction/TerminalFindBarView.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
@@ -20,7 +21,7 @@ namespace tidewell {
 
 namespace {
 
-constexpr const char* invalid = "invalid";
+constexpr const char* invalid = cobaltine::TerminalFindBarView::invalid; // the engine's field, too
 constexpr int fieldPadding = 12;
 constexpr int arrowSpace = 36;
 constexpr int choiceIndent = 7; // more than Qt's own

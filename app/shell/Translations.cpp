@@ -26,6 +26,7 @@ constexpr EngineText engineTexts[] = {
     {"Word", "Слово"},
     {"Whole Word", "Слово целиком"},
     {"Regex", "Рег. выр."},
+    {"Nothing found", "Ничего не найдено"},
     {"Invalid regular expression", "Ошибка в регулярном выражении"},
     // Links.
     {" (blocked)", " (заблокировано)"},

@@ -160,7 +160,7 @@ void FindCommands::searchTextChanged() {
     }
     cancelCount();
     search_.clear(SearchService::Highlights::keepHost);
-    bar_->setFindStatus({TerminalFindStatus::None{}});
+    tell({TerminalFindStatus::None{}});
 }
 
 // ---- Searching
@@ -199,10 +199,14 @@ void FindCommands::run(const SearchPattern& pattern, TerminalSearch::Step step, 
     if (countsNow)
         count();
     else
-        bar->setFindStatus(isFound ? TerminalFindStatus{TerminalFindStatus::Found{}}
-                                   : statusWithoutMatch(pattern));
+        tell(isFound ? TerminalFindStatus{TerminalFindStatus::Found{}} : statusWithoutMatch(pattern));
     if (bar->showsMatchCount())
         countTimer_.start(isFound && counting == Counting::later ? pauseAfterTyping : pauseBetweenCounts);
+}
+
+void FindCommands::tell(const TerminalFindStatus& status) const {
+    bar_->setFindStatus(status);
+    place();
 }
 
 // ---- Counting
@@ -216,8 +220,7 @@ void FindCommands::count() {
     const SearchPattern wanted = pattern();
     const TerminalSearch::Count counted = search_.count(wanted, countLimit);
     countedGeneration_ = counted.generation;
-    bar_->setFindStatus(counted.matches.total > 0 ? TerminalFindStatus{counted.matches}
-                                                  : statusWithoutMatch(wanted));
+    tell(counted.matches.total > 0 ? TerminalFindStatus{counted.matches} : statusWithoutMatch(wanted));
 }
 
 /// Looks now and then whether the text has changed.

@@ -56,6 +56,9 @@ class FindCommands final : TerminalFindBarDelegate {
     SearchPattern pattern() const;
     void remember(const std::string& text) const;
 
+    /// The bar may need more room to say it.
+    void tell(const TerminalFindStatus& status) const;
+
     void cancelCount();
     void count();
     void refreshCount();

@@ -6,8 +6,10 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QVBoxLayout>
 #include <algorithm>
 #include <functional>
+#include <iterator>
 
 namespace cobaltine {
 
@@ -48,10 +50,33 @@ class SignButton final : public QAbstractButton {
     const std::vector<QLineF> sign_;
 };
 
+/// Says below the field why there is no match.
+class Problem final : public QWidget {
+  public:
+    Problem() { hide(); }
+
+  private:
+    QSize sizeHint() const override { return {0, fontMetrics().height()}; }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        const bool isDark = palette().color(QPalette::Window).lightness() < 128;
+        painter.setPen(isDark ? QColor(0xF0, 0x8A, 0x7C) : QColor(0xA9, 0x32, 0x26));
+        painter.drawText(rect(), Qt::AlignVCenter | Qt::TextSingleLine,
+                         fontMetrics().elidedText(accessibleName(), Qt::ElideRight, width()));
+    }
+};
+
+QString problemOf(const TerminalFindStatus& status) {
+    if (std::holds_alternative<TerminalFindStatus::NotFound>(status.value))
+        return engineText("Nothing found");
+    const auto* message = std::get_if<TerminalFindStatus::Message>(&status.value);
+    return message ? QString::fromStdString(*message) : QString();
+}
+
 } // namespace
 
 TerminalFindBarView::TerminalFindBarView(QWidget* parent)
-    : TerminalFindBar(parent), searchField_(new QLineEdit) {
+    : TerminalFindBar(parent), searchField_(new QLineEdit), problem_(new Problem) {
     searchField_->setPlaceholderText(engineText("Find"));
     searchField_->setAccessibleName(engineText("Find"));
     connect(searchField_, &QLineEdit::textEdited, this, [this] {
@@ -60,9 +85,13 @@ TerminalFindBarView::TerminalFindBarView(QWidget* parent)
     setFocusProxy(searchField_);
     setMaximumWidth(widestBar);
 
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(8, 6, 8, 6);
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(8, 6, 8, 6);
+    column->setSpacing(4);
+    auto* row = new QHBoxLayout;
     row->setSpacing(6);
+    column->addLayout(row);
+    column->addWidget(problem_);
     row->addWidget(searchField_, 1);
     const auto addButton = [&](std::vector<QLineF> sign, const char* label, std::function<void()> action) {
         auto* button = new SignButton(std::move(sign), label);
@@ -76,23 +105,23 @@ TerminalFindBarView::TerminalFindBarView(QWidget* parent)
     };
     addButton({{7, 14.5, 12, 9.5}, {12, 9.5, 17, 14.5}}, "Previous", find(Direction::previous));
     addButton({{7, 9.5, 12, 14.5}, {12, 14.5, 17, 9.5}}, "Next", find(Direction::next));
-    caseSensitive_ = addOption("Aa", "Case Sensitive");
-    regex_ = addOption(".*", "Regex");
-    wholeWord_ = addOption("Word", "Whole Word");
+    caseSensitive_ = addOption(*row, "Aa", "Case Sensitive");
+    regex_ = addOption(*row, ".*", "Regex");
+    wholeWord_ = addOption(*row, "Word", "Whole Word");
     addButton({{8, 8, 16, 16}, {16, 8, 8, 16}}, "Close", [this] {
         if (findBarDelegate) findBarDelegate->findBarClose(*this);
     });
 }
 
-QCheckBox* TerminalFindBarView::addOption(const char* title, const char* toolTip) {
+QCheckBox* TerminalFindBarView::addOption(QLayout& row, const char* title, const char* toolTip) {
     auto* option = new QCheckBox(engineText(title));
     option->setToolTip(engineText(toolTip));
     option->setAccessibleName(engineText(toolTip));
-    option->setFocusPolicy(Qt::NoFocus);
+    option->setFocusPolicy(Qt::TabFocus); // a click leaves the keyboard in the field
     connect(option, &QCheckBox::toggled, this, [this] {
         if (findBarDelegate) findBarDelegate->findBarOptionsChanged(*this);
     });
-    layout()->addWidget(option);
+    row.addWidget(option);
     return option;
 }
 
@@ -110,6 +139,25 @@ SearchOptions TerminalFindBarView::searchOptions() const {
 void TerminalFindBarView::focusSearchField() {
     searchField_->setFocus();
     searchField_->selectAll();
+}
+
+void TerminalFindBarView::setFindStatus(const TerminalFindStatus& status) {
+    const QString problem = problemOf(status);
+    problem_->setAccessibleName(problem);
+    problem_->setVisible(!problem.isEmpty());
+    problem_->update();
+    searchField_->setAccessibleDescription(problem);
+    searchField_->setProperty(invalid, !problem.isEmpty());
+    searchField_->update();
+}
+
+bool TerminalFindBarView::focusNextPrevChild(bool next) {
+    QWidget* const stops[] = {searchField_, caseSensitive_, regex_, wholeWord_};
+    const auto place = std::ranges::find(stops, focusWidget()) - stops;
+    const auto count = std::ssize(stops);
+    stops[(place + (next ? 1 : count - 1)) % count]->setFocus(next ? Qt::TabFocusReason
+                                                                   : Qt::BacktabFocusReason);
+    return true;
 }
 
 void TerminalFindBarView::keyPressEvent(QKeyEvent* event) {

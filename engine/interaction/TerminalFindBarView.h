@@ -18,16 +18,23 @@ class TerminalFindBarView final : public TerminalFindBar {
     }
     SearchOptions searchOptions() const override;
     void focusSearchField() override;
+    void setFindStatus(const TerminalFindStatus& status) override;
     QSize sizeHint() const override;
 
+    /// A property of the field, true while it holds what can't be found. The application's style may show it.
+    static constexpr const char* invalid = "invalid";
+
   protected:
+    /// Tab goes round between the field and the options. The buttons have keys of their own.
+    bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
   private:
-    QCheckBox* addOption(const char* title, const char* toolTip);
+    QCheckBox* addOption(QLayout& row, const char* title, const char* toolTip);
 
     QLineEdit* searchField_;
+    QWidget* problem_;
     QCheckBox* caseSensitive_;
     QCheckBox* regex_;
     QCheckBox* wholeWord_;

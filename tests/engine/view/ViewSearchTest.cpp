@@ -1,4 +1,4 @@
-#include "engine/interaction/TerminalFindBar.h"
+#include "engine/interaction/TerminalFindBarView.h"
 #include "engine/selection/SelectionService.h"
 #include "tests/engine/view/ShownView.h"
 
@@ -56,7 +56,7 @@ TEST_F(ViewSearchTest, findsWhatIsTypedAndKeepsItFromTheProgram) {
     EXPECT_EQ(selectedRow(), 250);
     press(Qt::Key_Return, {}, Qt::ShiftModifier);
     EXPECT_EQ(selectedRow(), 25);
-    for (const int key : {Qt::Key_Up, Qt::Key_Tab, Qt::Key_PageDown, Qt::Key_F5}) press(key);
+    for (const int key : {Qt::Key_Up, Qt::Key_PageDown, Qt::Key_F5}) press(key);
     press(Qt::Key_C, "\x03", Qt::ControlModifier);
     ASSERT_TRUE(field());
     EXPECT_TRUE(field()->hasFocus());
@@ -65,6 +65,42 @@ TEST_F(ViewSearchTest, findsWhatIsTypedAndKeepsItFromTheProgram) {
     EXPECT_TRUE(view.hasFocus());
     EXPECT_EQ(shown.sent, "");
     EXPECT_EQ(selected(), "e 25") << "closing the bar keeps the match";
+}
+
+TEST_F(ViewSearchTest, saysWhyNothingIsFound) {
+    view.perform(EditCommand::find);
+    const int height = view.findBar()->height();
+    const auto problem = [&] { return field()->accessibleDescription().toStdString(); };
+    type("line 7");
+    EXPECT_EQ(problem(), "");
+    type("x");
+    EXPECT_EQ(problem(), "Nothing found");
+    EXPECT_TRUE(field()->property(TerminalFindBarView::invalid).toBool());
+    EXPECT_GT(view.findBar()->height(), height) << "there is no room for the words";
+    press(Qt::Key_Backspace);
+    EXPECT_EQ(problem(), "");
+    EXPECT_EQ(view.findBar()->height(), height);
+    type("(");
+    EXPECT_EQ(problem(), "Nothing found");
+    view.findBar()->findChildren<QCheckBox*>()[1]->toggle();
+    EXPECT_EQ(problem(), "Invalid regular expression");
+}
+
+TEST_F(ViewSearchTest, leadsTheKeyboardToItsOptions) {
+    view.perform(EditCommand::find);
+    type("LINE 7");
+    EXPECT_EQ(selected(), "line 7");
+    press(Qt::Key_Tab);
+    press(Qt::Key_Space, " ");
+    EXPECT_EQ(selected(), "-") << "now the case counts";
+    press(Qt::Key_Space, " ");
+    press(Qt::Key_Return);
+    EXPECT_EQ(selectedRow(), 70);
+    for (int stop = 0; stop < 3; ++stop) press(Qt::Key_Tab);
+    EXPECT_TRUE(field()->hasFocus());
+    press(Qt::Key_Backtab, {}, Qt::ShiftModifier);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(view.hasFocus());
 }
 
 TEST_F(ViewSearchTest, keepsClicksAndTheWheelBesideTheButtons) {
