@@ -75,6 +75,12 @@ void TabStrip::resizeEvent(QResizeEvent* event) {
     showSelected();
 }
 
+/// Chips that came while nobody saw the page get their places only now.
+void TabStrip::showEvent(QShowEvent* event) {
+    QScrollArea::showEvent(event);
+    showSelected();
+}
+
 void TabStrip::wheelEvent(QWheelEvent* event) {
     const QPoint fingers = platform::fingerMove(*event);
     const QPoint move = fingers.isNull() ? event->angleDelta() / 2 : fingers;

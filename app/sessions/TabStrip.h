@@ -17,6 +17,7 @@ class TabStrip final : public QScrollArea {
 
   protected:
     void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 
   private:

@@ -49,9 +49,10 @@ inline void scrollTo(QScrollArea& area, const QWidget& part, int margin = 0) {
     // As the area itself would do, but later.
     content.resize(content.size().expandedTo(content.minimumSize()).expandedTo(content.minimumSizeHint()));
     // The area's own way to show a widget shows of a field only the line with the cursor.
-    const QPoint center = part.mapTo(&content, part.rect().center());
+    const QSize middle = (part.size() + QSize(1, 1)) / 2;
+    const QPoint center = part.mapTo(&content, QPoint(middle.width(), middle.height()));
     const QSize room = area.viewport()->size();
-    const QSize half = (part.size() / 2 + QSize(margin, margin)).boundedTo(room / 2);
+    const QSize half = (middle + QSize(margin, margin)).boundedTo(room / 2);
     area.ensureVisible(center.x(), center.y(), half.width(), half.height());
 }
 

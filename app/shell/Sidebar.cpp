@@ -14,6 +14,7 @@ namespace tidewell {
 namespace {
 
 constexpr int textLeft = 44;
+constexpr int rightMargin = 8;
 
 /// A row that one presses, with a ground of its own when it is chosen.
 class Entry : public QAbstractButton {
@@ -161,7 +162,7 @@ class Sidebar::SessionEntry final : public Entry {
         painter.setFont(AppTheme::font(TextSize::small));
         write(22, 16, accessibleDescription());
     }
-    void resizeEvent(QResizeEvent*) override { close_->setGeometry(width() - 32, 8, 28, 28); }
+    void resizeEvent(QResizeEvent*) override { close_->setGeometry(width() - 30, 8, 24, 28); }
     void enterEvent(QEnterEvent*) override { close_->show(); }
     void leaveEvent(QEvent*) override { close_->setVisible(isChosen()); }
 
@@ -177,8 +178,12 @@ Sidebar::Sidebar(const Services& services)
       sync_(new Button(Icon::sync, tr("Синхронизировать"))) {
     setFixedWidth(size::sidebar);
     auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(8, 12, 9, 8);
-    column->setSpacing(2);
+    column->setContentsMargins(8, 12, 1, 8);
+    column->setSpacing(0);
+    auto* top = new QVBoxLayout;
+    top->setContentsMargins(0, 0, rightMargin, 0);
+    top->setSpacing(2);
+    column->addLayout(top);
 
     using enum UIState::Page;
     const std::tuple<UIState::Page, QString, Icon> pages[] = {
@@ -191,21 +196,22 @@ Sidebar::Sidebar(const Services& services)
         auto* entry = new PageEntry(name, icon, 36);
         connect(entry, &Entry::clicked, this, [this, page] { services_.ui.setPage(page); });
         pages_[page] = entry;
-        column->addWidget(entry);
+        top->addWidget(entry);
     }
-    column->addSpacing(6);
-    column->addWidget(new Separator);
-    column->addSpacing(6);
+    top->addSpacing(6);
+    top->addWidget(new Separator);
+    top->addSpacing(8);
 
     auto* list = new QWidget;
     list->setLayout(sessions_);
-    sessions_->setContentsMargins(0, 0, 0, 0);
+    sessions_->setContentsMargins(0, 0, rightMargin, 0); // where the scroll bar is clear of the crosses
     sessions_->setSpacing(0);
     sessions_->addStretch();
     makePlain(*sessionArea_, list);
     column->addWidget(sessionArea_, 1);
 
     auto* bottom = new QVBoxLayout;
+    bottom->setContentsMargins(0, 2, rightMargin, 0);
     bottom->setSpacing(0);
     bottom->addWidget(new Separator);
     bottom->addSpacing(6);
@@ -289,7 +295,6 @@ void Sidebar::updateSync() {
 }
 
 void Sidebar::paintEvent(QPaintEvent*) {
-    const ThemeColors& colors = AppTheme::colors();
     QPainter painter(this);
     painter.fillRect(rect(), colors.side);
     painter.fillRect(width() - 1, 0, 1, height(), colors.line);

@@ -107,7 +107,10 @@ void Workspace::followSessions() {
 
 void Workspace::showPage() {
     QWidget* const focus = window()->focusWidget();
-    if (focus && pages_->currentWidget()->isAncestorOf(focus)) focusOfPage_[page_] = focus;
+    if (focus && pages_->currentWidget()->isAncestorOf(focus)) {
+        focusOfPage_[page_] = focus;
+        focus->clearFocus(); // or it would wander through the sidebar, which scrolls to it
+    }
     page_ = services_.ui.page();
     using enum UIState::Page;
     switch (page_) {

@@ -97,7 +97,12 @@ TEST_F(TerminalPageTest, keepsTheChipInFrontInViewHoweverManyThereAre) {
         open(name);
         const QAbstractButton& chip = button(QString::fromStdString(name));
         const QWidget& strip = *chip.parentWidget()->parentWidget();
-        EXPECT_TRUE(strip.rect().contains(QRect(chip.mapTo(&strip, QPoint()), chip.sizeHint()))) << name;
+        const auto isInView = [&] {
+            return strip.rect().contains(QRect(chip.mapTo(&strip, QPoint()), chip.sizeHint()));
+        };
+        if (page.isVisible()) EXPECT_TRUE(isInView()) << name;
+        page.setVisible(i % 2 == 1); // tabs also come while another page is seen
+        if (page.isVisible()) EXPECT_TRUE(isInView()) << name;
         QApplication::processEvents(); // the strip settles before the next one comes
     }
 }

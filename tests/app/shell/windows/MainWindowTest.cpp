@@ -684,6 +684,37 @@ TEST(MainWindow, asksBeforeItDeletesAJumpHost) {
     EXPECT_EQ(machine.store.visibleHosts().size(), 1);
 }
 
+TEST(MainWindow, showsEachNewSessionInTheSidebarClearOfTheScrollBar) {
+    VaultData vault;
+    for (int i = 0; i < 12; ++i)
+        vault.hosts.push_back({.label = "db-" + std::to_string(i),
+                               .hostname = "127.0.0.1",
+                               .port = 1,
+                               .auth = AuthMethod::agent});
+    OpenVault machine(vault);
+    TestWindow test(machine);
+    test.window.resize(800, 500);
+    for (const HostEntry& host : vault.hosts) {
+        const QString name = QString::fromStdString(host.label);
+        test.ui.setPage(UIState::Page::servers);
+        test.find(name)->setFocus();
+        TestWindow::pressKey(Qt::Key_Return);
+        const QAbstractButton* entry = nullptr;
+        for (const auto* button : test.window.findChildren<QAbstractButton*>())
+            if (button->accessibleName() == name && button->isVisible() && !button->isCheckable())
+                entry = button;
+        ASSERT_TRUE(entry);
+        EXPECT_EQ(entry->visibleRegion().boundingRect(), entry->rect()) << host.label;
+
+        const auto* list = qobject_cast<QScrollArea*>(entry->parentWidget()->parentWidget()->parentWidget());
+        ASSERT_TRUE(list);
+        const QWidget* bar = list->verticalScrollBar();
+        const auto* cross = entry->findChild<QAbstractButton*>();
+        if (bar->isVisible())
+            EXPECT_LT(cross->mapTo(list, cross->rect().topRight()).x(), bar->mapTo(list, QPoint()).x());
+    }
+}
+
 TEST(MainWindow, staysWhereAnEntryWasDeleted) {
     VaultData vault;
     for (int i = 0; i < 100; ++i) {
