@@ -17,7 +17,7 @@ QString folded(std::string_view text) {
 } // namespace
 
 std::vector<HostEntry> hostsByGroup(std::vector<HostEntry> hosts) {
-    std::unordered_map<std::string, std::size_t> places;
+    std::unordered_map<std::string, std::size_t> places{{"", hosts.size()}};
     for (const HostEntry& host : hosts) places.try_emplace(host.group, places.size());
     std::ranges::stable_sort(hosts, {}, [&](const HostEntry& host) { return places.at(host.group); });
     return hosts;

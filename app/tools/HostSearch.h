@@ -9,7 +9,7 @@
 namespace tidewell {
 
 /// The servers gathered by group. Groups, and the servers in each, stand in the order in which the person
-/// made them.
+/// made them; servers without a group come last.
 std::vector<HostEntry> hostsByGroup(std::vector<HostEntry> hosts);
 
 /// Finds servers by some of their letters, fast enough to do it anew for each letter typed.

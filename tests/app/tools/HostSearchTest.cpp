@@ -33,14 +33,14 @@ std::string labels(const Hosts& list) {
 
 } // namespace
 
-TEST(HostsByGroup, keepTheOrderInWhichTheyWereMade) {
-    EXPECT_EQ(labels(hostsByGroup(hosts)), "web-10 web-2 Почта архив 10.0.0.5 Web");
+TEST(HostsByGroup, keepTheOrderInWhichTheyWereMadeWithTheUngroupedLast) {
+    EXPECT_EQ(labels(hostsByGroup(hosts)), "web-10 web-2 Web Почта архив 10.0.0.5");
 }
 
 TEST(HostSearch, findsLettersAnywhereAndBeginningsFirst) {
     const HostSearch search(hostsByGroup(hosts));
     const std::pair<const char*, const char*> cases[] = {
-        {"", "web-10 web-2 Почта архив 10.0.0.5 Web"},
+        {"", "web-10 web-2 Web Почта архив 10.0.0.5"},
         {"WEB", "web-10 web-2 Web архив"},
         {"eb-", "web-10 web-2"},
         {"поч", "Почта"},
