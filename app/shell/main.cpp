@@ -1,9 +1,9 @@
 #include "app/shell/App.h"
+#include "app/shell/CommandLine.h"
 #include "app/tools/SelfTest.h"
 #include "app/tools/SyncSelfTest.h"
 
 #include <QCoreApplication>
-#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <span>
@@ -24,12 +24,6 @@ int answerSsh(const char* answer, std::string_view question) {
     return std::puts(answer) >= 0 && std::fflush(stdout) == 0 ? 0 : 1;
 }
 
-/// The server's address that follows the option, if both are there.
-const char* syncTestServer(std::span<char*> arguments) {
-    const auto option = std::ranges::find(arguments, std::string_view("--synctest"));
-    return arguments.end() - option > 1 ? option[1] : nullptr;
-}
-
 int testSync(int argc, char** argv, const char* server) {
     const QCoreApplication application(argc, argv);
     return QCoro::waitFor(tidewell::SyncSelfTest::run(server)) ? 0 : 1;
@@ -43,8 +37,17 @@ int main(int argc, char** argv) {
     const char* answer = std::getenv("TIDEWELL_ASKPASS");
     if (answer && std::getenv("SSH_ASKPASS_REQUIRE")) return answerSsh(answer, first);
 
-    if (const char* server = syncTestServer(std::span(argv, static_cast<std::size_t>(argc))))
-        return testSync(argc, argv, server);
-    if (first == "--selftest") return tidewell::SelfTest::run() ? 0 : 1;
+    using tidewell::CommandLine;
+    const auto line = CommandLine::parsed(std::span(argv, static_cast<std::size_t>(argc)).subspan(argc > 0));
+    if (line.error) {
+        std::fprintf(stderr, "tidewell: %s\n%s", line.error->c_str(), CommandLine::help);
+        return 2;
+    }
+    switch (line.task) {
+    case CommandLine::Task::help: return std::fputs(CommandLine::help, stdout) < 0;
+    case CommandLine::Task::selfTest: return tidewell::SelfTest::run() ? 0 : 1;
+    case CommandLine::Task::syncTest: return testSync(argc, argv, line.syncServer);
+    case CommandLine::Task::window: break;
+    }
     return tidewell::runApp(argc, argv);
 }
