@@ -14,7 +14,6 @@
 #include <QCloseEvent>
 #include <QDialog>
 #include <QMenuBar>
-#include <QScreen>
 #include <QStackedWidget>
 
 namespace tidewell {
@@ -56,12 +55,6 @@ QString lossOf(const LocalFile& local, std::optional<bool> isAccountThere) {
     return QObject::tr(loss).arg(QString::fromStdString(*local.email));
 }
 
-/// Tiles of a desktop may be smaller than a window likes. On Wayland Qt keeps to the minimum even there, and
-/// the tile cuts off what stands at the right and at the bottom: the prompt, too.
-QSize smallestWindow() {
-    return QGuiApplication::platformName().startsWith("wayland") ? QSize(320, 200) : QSize(640, 400);
-}
-
 } // namespace
 
 MainWindow::MainWindow(const Workspace::Tools& tools)
@@ -72,8 +65,6 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
       workspace_(new Workspace(tools)),
       questions_(nullptr) {
     setWindowIcon(applicationIcon());
-    setMinimumSize(smallestWindow());
-    resize(QSize(1280, 800).boundedTo(screen()->availableSize() * 0.95)); // leaves room for the frame
     for (QWidget* screen : std::initializer_list<QWidget*>{setup_, lockScreen_, workspace_})
         screens_->addWidget(screen);
     auto* whole = new QWidget;

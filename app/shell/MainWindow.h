@@ -2,6 +2,7 @@
 
 #include "app/shell/LockScreen.h"
 #include "app/shell/SetupScreen.h"
+#include "app/shell/WindowPlace.h"
 #include "app/shell/Workspace.h"
 
 #include <QFocusFrame>
@@ -40,6 +41,7 @@ class MainWindow final : public QMainWindow {
     void reset();
 
     const Workspace::Tools tools_;
+    const WindowPlace place_{*this, tools_.store.settings()};
     QStackedWidget* screens_;
     SetupScreen* setup_;
     LockScreen* lockScreen_;

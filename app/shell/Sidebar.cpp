@@ -208,6 +208,7 @@ Sidebar::Sidebar(const Services& services)
     sessions_->setSpacing(0);
     sessions_->addStretch();
     makePlain(*sessionArea_, list);
+    sessionArea_->setMinimumHeight(1); // in a low window the sessions yield, not the pages
     column->addWidget(sessionArea_, 1);
 
     auto* bottom = new QVBoxLayout;

@@ -14,6 +14,7 @@
 #include <QListView>
 #include <QMenu>
 #include <QMenuBar>
+#include <QScreen>
 #include <QWheelEvent>
 
 namespace tidewell {
@@ -713,6 +714,23 @@ TEST(MainWindow, showsEachNewSessionInTheSidebarClearOfTheScrollBar) {
         if (bar->isVisible())
             EXPECT_LT(cross->mapTo(list, cross->rect().topRight()).x(), bar->mapTo(list, QPoint()).x());
     }
+}
+
+TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
+    OpenVault machine;
+    const QRect place(30, 40, 660, 410);
+    {
+        TestWindow test(machine);
+        const QSize screen = test.window.screen()->availableSize();
+        EXPECT_EQ(test.window.minimumSize().boundedTo(screen), test.window.minimumSize());
+        test.window.setGeometry(place);
+        test.window.close();
+    }
+    TestWindow again(machine);
+    EXPECT_EQ(again.window.geometry(), place);
+    again.window.showFullScreen();
+    again.window.close();
+    EXPECT_TRUE(TestWindow(machine).window.isFullScreen());
 }
 
 TEST(MainWindow, staysWhereAnEntryWasDeleted) {

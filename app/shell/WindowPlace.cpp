@@ -1,0 +1,59 @@
+#include "app/shell/WindowPlace.h"
+
+#include <QEvent>
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWindow>
+
+namespace tidewell {
+
+namespace {
+
+const platform::Setting<std::string> place{"windowPlace", ""};
+
+/// Tiles of a desktop may be smaller than a window likes. On Wayland Qt keeps to the minimum even there, and
+/// the tile cuts off what stands at the right and at the bottom: the prompt, too.
+QSize smallestWindow() {
+    return QGuiApplication::platformName().startsWith("wayland") ? QSize(320, 200) : QSize(640, 400);
+}
+
+/// Leaves room for the frame.
+QSize roomOn(const QScreen& screen) {
+    return screen.availableSize() - QSize(0, 32);
+}
+
+} // namespace
+
+WindowPlace::WindowPlace(QWidget& window, platform::Settings& settings)
+    : window_(window), settings_(settings) {
+    fitIntoScreen();
+    window.resize(QSize(1280, 800).boundedTo(roomOn(*window.screen())));
+    window.restoreGeometry(QByteArray::fromBase64(QByteArray::fromStdString(settings[place])));
+    window.installEventFilter(this);
+}
+
+WindowPlace::~WindowPlace() {
+    if (window_.isVisible()) keep();
+}
+
+void WindowPlace::fitIntoScreen() {
+    QScreen* const screen = window_.screen();
+    window_.setMinimumSize(smallestWindow().boundedTo(roomOn(*screen)));
+    connect(screen, &QScreen::availableGeometryChanged, this, &WindowPlace::fitIntoScreen,
+            Qt::UniqueConnection);
+}
+
+bool WindowPlace::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Show)
+        connect(window_.windowHandle(), &QWindow::screenChanged, this, &WindowPlace::fitIntoScreen,
+                Qt::UniqueConnection);
+    if (event->type() == QEvent::Close) keep();
+    return QObject::eventFilter(watched, event);
+}
+
+void WindowPlace::keep() {
+    const std::string now = window_.saveGeometry().toBase64().toStdString();
+    if (settings_[place] != now) settings_.set(place, now);
+}
+
+} // namespace tidewell
