@@ -102,7 +102,7 @@ void TabChip::paintEvent(QPaintEvent*) {
     painter.drawEllipse(QRectF(inside.left(), (height() - dotSize) / 2.0, dotSize, dotSize));
     painter.setPen(white(isChecked() ? 1 : 0.65));
     painter.drawText(inside.adjusted(dotSize + gap, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
-                     fontMetrics().elidedText(accessibleName(), Qt::ElideRight, longestName));
+                     fontMetrics().elidedText(accessibleName(), Qt::ElideMiddle, longestName));
 }
 
 void TabChip::resizeEvent(QResizeEvent*) {

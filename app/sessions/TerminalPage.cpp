@@ -5,6 +5,8 @@
 #include "app/sessions/SSHTerminalView.h"
 #include "app/sessions/TabStrip.h"
 #include "app/sessions/TerminalDeck.h"
+#include "app/shell/Label.h"
+#include "app/tools/Wording.h"
 
 #include <QAction>
 #include <QHBoxLayout>
@@ -35,12 +37,12 @@ QString titleOf(EditCommand command) {
     return {};
 }
 
-/// The first line of a name or a command, as much of it as a menu has room for. Menus take "&" for the mark
-/// of a key, and what follows a tab for the key itself.
+/// A name or a command in one line, as much of it as a menu has room for. Menus take "&" for the mark of a
+/// key, and what follows a tab for the key itself.
 QString menuText(const std::string& utf8, const QMenu& menu) {
     constexpr int widest = 480;
-    const QString line = QString::fromStdString(utf8).trimmed().section('\n', 0, 0).replace('\t', ' ');
-    return menu.fontMetrics().elidedText(line, Qt::ElideRight, widest).replace('&', QLatin1String("&&"));
+    const QString line = QString::fromStdString(inOneLine(utf8)).replace('\t', ' ');
+    return menu.fontMetrics().elidedText(line, Qt::ElideMiddle, widest).replace('&', QLatin1String("&&"));
 }
 
 } // namespace
@@ -113,10 +115,11 @@ struct TerminalPage::Parts {
         if (entries.empty()) menu.addAction(QStringLiteral("Сниппетов пока нет"))->setEnabled(false);
         for (const SnippetEntry& entry : entries) {
             const std::string& title = entry.name.empty() ? entry.command : entry.name;
-            QObject::connect(menu.addAction(menuText(title, menu)), &QAction::triggered, &menu,
-                             [this, command = entry.command] {
-                                 if (const auto session = sessions.current()) session->insertSnippet(command);
-                             });
+            QAction* insert = menu.addAction(menuText(title, menu));
+            insert->setToolTip(asToolTip(QString::fromStdString(entry.command)));
+            QObject::connect(insert, &QAction::triggered, &menu, [this, command = entry.command] {
+                if (const auto session = sessions.current()) session->insertSnippet(command);
+            });
         }
         menu.addSeparator();
         QObject::connect(menu.addAction(QStringLiteral("Новый сниппет…")), &QAction::triggered, &menu,
@@ -148,6 +151,7 @@ TerminalPage::TerminalPage(VaultStore& store, TerminalSessions& sessions, UIStat
     parts.snippets = new PageControl(Icon::snippet, QStringLiteral("Сниппеты"),
                                      QStringLiteral("Вставить сниппет в текущий сеанс"), this);
     auto* menu = new QMenu;
+    menu->setToolTipsVisible(true);
     connect(menu, &QMenu::aboutToShow, this, [this, menu] { parts_->fillSnippets(*menu); });
     parts.snippets->setMenu(menu);
     parts.reconnect = new PageControl(Icon::reconnect, QStringLiteral("Переподключить"),

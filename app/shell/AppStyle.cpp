@@ -54,6 +54,11 @@ bool isPartOfChoice(const QWidget* widget) {
     return widget && qobject_cast<const QComboBox*>(widget->parentWidget());
 }
 
+/// The list that it opens.
+bool isListOfChoice(const QWidget* widget) {
+    return widget && widget->inherits("QComboBoxListView");
+}
+
 void paintCheckBox(QPainter& painter, const QStyleOption& option, const QWidget* widget) {
     const ThemeColors& colors = AppTheme::colors();
     const bool isEnabled = looksEnabled(option, widget);
@@ -165,7 +170,7 @@ void paintChoiceText(QPainter& painter, const QStyleOptionComboBox& choice) {
     painter.setPen(choice.state & QStyle::State_Enabled ? AppTheme::colors().text1
                                                         : AppTheme::colors().text3);
     painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
-                     choice.fontMetrics.elidedText(choice.currentText, Qt::ElideRight, place.width()));
+                     choice.fontMetrics.elidedText(choice.currentText, Qt::ElideMiddle, place.width()));
 }
 
 } // namespace
@@ -185,6 +190,7 @@ AppStyle::AppStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"
 void AppStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);
     if (qobject_cast<QScrollBar*>(widget)) widget->setAttribute(Qt::WA_OpaquePaintEvent, false);
+    if (isListOfChoice(widget)) static_cast<QAbstractItemView*>(widget)->setTextElideMode(Qt::ElideMiddle);
     if (qobject_cast<QMenu*>(widget)) {
         widget->setWindowFlag(Qt::FramelessWindowHint);
         widget->setWindowFlag(Qt::NoDropShadowWindowHint);
@@ -249,7 +255,7 @@ QRect AppStyle::subElementRect(SubElement element, const QStyleOption* option, c
     if (element == SE_LineEditContents && !isPartOfChoice(widget))
         return option->rect.adjusted(fieldPadding - 1, 1, 1 - fieldPadding, -1);
     const QRect place = QProxyStyle::subElementRect(element, option, widget);
-    if (!widget || !widget->inherits("QComboBoxListView")) return place;
+    if (!isListOfChoice(widget)) return place;
     // What can be chosen stands below what is.
     if (element == SE_ItemViewItemText) return place.adjusted(choiceIndent, 0, 0, 0);
     if (element == SE_ItemViewItemDecoration) return place.translated(choiceIndent, 0);

@@ -29,7 +29,10 @@ class EntryList::Entry final : public QAbstractButton {
         words->addWidget(name_);
         words->addWidget(detail_);
         words->addStretch();
-        for (Label* label : {name_, detail_}) label->setAttribute(Qt::WA_TransparentForMouseEvents);
+        for (Label* label : {name_, detail_}) {
+            label->setAttribute(Qt::WA_TransparentForMouseEvents);
+            label->cutInMiddle();
+        }
 
         actions_ = new Button(Icon::more, tr("Действия"));
         auto* row = new QHBoxLayout(this);
@@ -55,7 +58,7 @@ class EntryList::Entry final : public QAbstractButton {
 
     void setRow(const Row& row, bool isFirst) {
         setAccessibleName(row.name);
-        setAccessibleDescription(row.detail);
+        setToolTip(asToolTip(row.toolTip));
         name_->setText(row.name);
         detail_->setText(row.detail);
         detail_->setColor(row.detailColor);

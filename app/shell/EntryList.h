@@ -20,6 +20,7 @@ class EntryList final : public QWidget {
         platform::Uuid id;
         QString name;
         QString detail;
+        QString toolTip{}; ///< what has no room in the row
         Label::Color detailColor = &ThemeColors::text2;
         bool canUse = true; ///< whether its first button works
 

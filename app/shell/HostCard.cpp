@@ -278,7 +278,7 @@ void HostCard::paintTexts(QPainter& painter) const {
     const auto write = [&](const QRect& place, const QString& text) {
         if (place.width() <= painter.fontMetrics().horizontalAdvance(QChar(u'…'))) return;
         painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,
-                         painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
+                         painter.fontMetrics().elidedText(text, Qt::ElideMiddle, place.width()));
     };
     painter.setPen(colors.text1);
     painter.setFont(AppTheme::font(TextSize::body, Weight::bold));

@@ -64,7 +64,7 @@ void Label::paintEvent(QPaintEvent*) {
                          brokenFor(contentsRect().width()));
     } else {
         painter.drawText(rect(), side | Qt::AlignVCenter | Qt::TextSingleLine,
-                         fontMetrics().elidedText(text(), Qt::ElideRight, width()));
+                         fontMetrics().elidedText(text(), cut_, width()));
     }
 }
 

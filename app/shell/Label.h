@@ -6,7 +6,7 @@
 
 namespace tidewell {
 
-/// Plain text in a colour of the theme. A line that is too long ends in "…" and is told by the tool tip.
+/// Plain text in a colour of the theme. A line that is too long is cut, and told by the tool tip.
 class Label final : public QLabel {
   public:
     using Color = QColor ThemeColors::*;
@@ -16,6 +16,8 @@ class Label final : public QLabel {
         : Label(text, size, Weight::regular, color, parent) {}
 
     void setColor(Color color);
+    /// For names and commands, which may differ only at their ends.
+    void cutInMiddle() { cut_ = Qt::ElideMiddle; }
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -35,6 +37,7 @@ class Label final : public QLabel {
 
     TextSize size_;
     Color color_;
+    Qt::TextElideMode cut_ = Qt::ElideRight;
 };
 
 /// For tool tips, which take what looks like HTML for HTML.

@@ -42,14 +42,14 @@ class HitPainter final : public QStyledItemDelegate {
         painter->setFont(AppTheme::font(TextSize::small));
         painter->setPen(colors.text2);
         const QString address = painter->fontMetrics().elidedText(index.data(addressRole).toString(),
-                                                                  Qt::ElideRight, place.width() / 2);
+                                                                  Qt::ElideMiddle, place.width() / 2);
         painter->drawText(place, Qt::AlignVCenter | Qt::AlignRight, address);
         place.setRight(place.right() - painter->fontMetrics().horizontalAdvance(address) - 12);
         painter->setFont(AppTheme::font(TextSize::body));
         painter->setPen(colors.text1);
         painter->drawText(
             place, Qt::AlignVCenter,
-            painter->fontMetrics().elidedText(index.data().toString(), Qt::ElideRight, place.width()));
+            painter->fontMetrics().elidedText(index.data().toString(), Qt::ElideMiddle, place.width()));
         painter->restore();
     }
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override { return {0, hitHeight}; }

@@ -153,7 +153,7 @@ class Sidebar::SessionEntry final : public Entry {
         const int room = width() - textLeft - (close_->isVisible() ? 36 : 8);
         const auto write = [&](int top, int height, const QString& text) {
             painter.drawText(QRect(textLeft, top, room, height), Qt::AlignVCenter | Qt::TextSingleLine,
-                             painter.fontMetrics().elidedText(text, Qt::ElideRight, room));
+                             painter.fontMetrics().elidedText(text, Qt::ElideMiddle, room));
         };
         painter.setPen(colors.text1);
         painter.setFont(AppTheme::font(TextSize::body));

@@ -6,6 +6,7 @@
 #include "app/shell/Question.h"
 #include "app/shell/ScrollArea.h"
 #include "app/tools/DeletionQuestion.h"
+#include "app/tools/Wording.h"
 
 #include <QVBoxLayout>
 
@@ -46,11 +47,12 @@ void SnippetsPage::update() {
     const bool canInsert = session && !session->state().isClosed();
     std::vector<EntryList::Row> rows;
     for (const SnippetEntry& snippet : services_.store.visibleSnippets()) {
-        const QString command = QString::fromStdString(snippet.command).section(QLatin1Char('\n'), 0, 0);
+        const QString command = QString::fromStdString(inOneLine(snippet.command));
         const QString name = QString::fromStdString(snippet.name);
         rows.push_back({.id = snippet.id,
                         .name = name.isEmpty() ? command : name,
                         .detail = command,
+                        .toolTip = QString::fromStdString(snippet.command),
                         .canUse = canInsert});
     }
     list_->setRows(rows);

@@ -1,5 +1,6 @@
 #include "app/tools/Wording.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace tidewell {
@@ -26,6 +27,16 @@ std::string listed(const std::vector<std::string>& names, const NounForms& noun)
     for (std::size_t i = 0; i < shown; ++i) list += (i ? ", «" : "«") + names[i] + "»";
     if (!isTooLong) return list;
     return list + " и ещё " + counted(static_cast<std::int64_t>(names.size() - shown), noun);
+}
+
+std::string inOneLine(std::string_view command) {
+    constexpr std::string_view blanks = " \t\r\n";
+    const std::size_t start = command.find_first_not_of(blanks);
+    if (start == command.npos) return {};
+    command = command.substr(start, command.find_last_not_of(blanks) + 1 - start);
+    const std::string first(command.substr(0, command.find('\n')));
+    const auto more = std::ranges::count(command, '\n');
+    return more == 0 ? first : first + " … ещё " + counted(more, noun::line);
 }
 
 } // namespace tidewell

@@ -19,6 +19,7 @@ namespace noun {
 inline constexpr NounForms server{"сервер", "сервера", "серверов"};
 inline constexpr NounForms key{"ключ", "ключа", "ключей"};
 inline constexpr NounForms update{"обновление", "обновления", "обновлений"};
+inline constexpr NounForms line{"строка", "строки", "строк"};
 
 } // namespace noun
 
@@ -27,5 +28,8 @@ std::string counted(std::int64_t number, const NounForms& noun);
 
 /// "«web», «db» и ещё 7 серверов": the names, or the first of them where they are too many for a question.
 std::string listed(const std::vector<std::string>& names, const NounForms& noun);
+
+/// "uptime … ещё 3 строки": the first line of a command, and how many run after it.
+std::string inOneLine(std::string_view command);
 
 } // namespace tidewell

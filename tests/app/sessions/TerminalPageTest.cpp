@@ -270,8 +270,8 @@ TEST_F(TerminalPageTest, offersTheSnippetsOfTheVault) {
     store.saveSnippet({.command = std::string(1000, 'x')});
     const auto isShort =
         testing::ResultOf([](const std::string& text) { return text.size(); }, testing::Lt(200));
-    EXPECT_THAT(items(), ElementsAre("apt update &&&& apt upgrade", "Кто я", "cut -f1", isShort, "",
-                                     "Новый сниппет…"));
+    EXPECT_THAT(items(), ElementsAre("apt update &&&& apt upgrade", "Кто я", "cut -f1 … ещё 1 строка",
+                                     isShort, "", "Новый сниппет…"));
     page.findChild<QMenu*>()->actions().back()->trigger();
     EXPECT_EQ(ui.editingSnippet()->command, "");
     button("Новый сеанс").click();

@@ -17,6 +17,17 @@ TEST(Wording, endsNounsAsTheirNumberWants) {
         EXPECT_EQ(counted(number, noun::update), std::to_string(number) + " " + noun);
 }
 
+TEST(Wording, saysHowManyLinesACommandHas) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"df -h", "df -h"},
+        {"\n df -h \n\n", "df -h"},
+        {"uptime\ndf -h\nfree\nwho\n", "uptime … ещё 3 строки"},
+        {"if true; then\n\nreboot\nfi\nexit\n:", "if true; then … ещё 5 строк"},
+        {" \n", ""},
+    };
+    for (const auto& [command, line] : cases) EXPECT_EQ(inOneLine(command), line) << command;
+}
+
 TEST(DeletionQuestion, namesTheServersThatNeedTheEntry) {
     const SSHKeyEntry key{.name = "рабочий"};
     const HostEntry jump{.label = "Шлюз", .auth = AuthMethod::agent};
