@@ -1,5 +1,6 @@
 #include "app/shell/EntryList.h"
 
+#include "app/shell/PassingNote.h"
 #include "app/shell/ScrollArea.h"
 #include "app/shell/Tile.h"
 
@@ -60,14 +61,23 @@ class EntryList::Entry final : public QAbstractButton {
         setAccessibleName(row.name);
         setToolTip(asToolTip(row.toolTip));
         name_->setText(row.name);
-        detail_->setText(row.detail);
-        detail_->setColor(row.detailColor);
         use_->setEnabled(row.canUse);
+        row_ = row;
         isFirst_ = isFirst;
+        showDetail();
         update();
     }
+    void say(const QString& text) { note_.say(text); }
 
   private:
+    void showDetail() {
+        const bool hasNote = !note_.text().isEmpty();
+        const QString& text = hasNote ? note_.text() : row_.detail;
+        setAccessibleDescription(text);
+        detail_->setText(text);
+        detail_->setColor(hasNote ? &ThemeColors::text1 : row_.detailColor);
+    }
+
     void paintEvent(QPaintEvent*) override {
         const ThemeColors& colors = AppTheme::colors();
         QPainter painter(this);
@@ -99,6 +109,8 @@ class EntryList::Entry final : public QAbstractButton {
     Button* actions_;
     std::function<void(const QPoint&)> showActions_;
     Icon sign_;
+    Row row_{};
+    PassingNote note_{[this] { showDetail(); }};
     bool isFirst_ = true;
 };
 
@@ -147,6 +159,10 @@ std::vector<EntryList::Entry*> EntryList::allEntries() const {
 
 void EntryList::focusRow(const platform::Uuid& id) {
     if (const auto entry = entries_.find(id); entry != entries_.end()) leadTo(*entry->second);
+}
+
+void EntryList::say(const platform::Uuid& id, const QString& text) {
+    if (const auto entry = entries_.find(id); entry != entries_.end()) entry->second->say(text);
 }
 
 void EntryList::showActions(const platform::Uuid& id, const QPoint& place) {

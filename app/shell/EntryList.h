@@ -43,6 +43,8 @@ class EntryList final : public QWidget {
 
     void setRows(const std::vector<Row>& rows);
     void focusRow(const platform::Uuid& id);
+    /// For a moment, in the place of the row's detail.
+    void say(const platform::Uuid& id, const QString& text);
 
   protected:
     void paintEvent(QPaintEvent* event) override;

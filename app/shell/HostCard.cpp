@@ -132,7 +132,7 @@ void HostCard::setContent(Content content) {
 /// For screen readers, and the parts that come and go with what is known.
 void HostCard::describe() {
     setAccessibleName(content_.name);
-    QStringList words{content_.address, content_.state, content_.time, content_.updates};
+    QStringList words{note_.text(), content_.address, content_.state, content_.time, content_.updates};
     words.removeAll(QString());
     setAccessibleDescription(words.join(QStringLiteral(", ")));
 
@@ -283,9 +283,9 @@ void HostCard::paintTexts(QPainter& painter) const {
     painter.setPen(colors.text1);
     painter.setFont(AppTheme::font(TextSize::body, Weight::bold));
     write(namePlace(), content_.name);
-    painter.setPen(colors.text2);
+    painter.setPen(note_.text().isEmpty() ? colors.text2 : colors.text1);
     painter.setFont(AppTheme::font(TextSize::small));
-    write(addressPlace(), content_.address);
+    write(addressPlace(), note_.text().isEmpty() ? content_.address : note_.text());
 
     if (content_.connection != Connection::none) {
         painter.setPen(Qt::NoPen);

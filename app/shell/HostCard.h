@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/Label.h"
+#include "app/shell/PassingNote.h"
 #include "app/vault/VaultData.h"
 
 #include <QAbstractButton>
@@ -40,6 +41,8 @@ class HostCard final : public QAbstractButton {
 
     const Content& content() const { return content_; }
     void setContent(Content content);
+    /// Its words stand in the place of the address.
+    PassingNote& note() { return note_; }
     /// Tab leads from that widget to the card, and on to what stands on it. Returns the last of it.
     QWidget* followInTabOrder(QWidget* before);
 
@@ -68,6 +71,10 @@ class HostCard final : public QAbstractButton {
     QString cutTexts() const;
 
     Content content_;
+    PassingNote note_{[this] {
+        describe();
+        update();
+    }};
     const Requests& requests_;
     Part* connect_;
     Part* actions_;

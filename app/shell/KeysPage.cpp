@@ -45,8 +45,9 @@ KeysPage::KeysPage(const Services& services)
           {Icon::key, Icon::copy, tr("Скопировать открытый ключ")},
           {.use =
                [this](const auto& id) {
-                   with(id, [](const SSHKeyEntry& key) {
+                   with(id, [this](const SSHKeyEntry& key) {
                        QGuiApplication::clipboard()->setText(QString::fromStdString(key.publicKey));
+                       list_->say(key.id, tr("Открытый ключ скопирован"));
                    });
                },
            .edit = [this](const auto& id) { with(id, [this](const SSHKeyEntry& key) { edit(key); }); },

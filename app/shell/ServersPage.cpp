@@ -44,11 +44,10 @@ ServersPage::ServersPage(const Services& services)
     layOutPage(*this, *header, services, *scroll_, *grid_, *empty_);
 
     const auto refresh = [this] { update(); };
-    const auto refreshHost = [this](const platform::Uuid&) { update(); };
     subscriptions_ = {services.store.changed.subscribe(refresh),
                       services.sessions.changed.subscribe([this] { followConnections(); }),
-                      services.pings.changed.subscribe(refreshHost),
-                      services.updates.changed().subscribe(refreshHost)};
+                      services.pings.changed.subscribe([this](const auto& host) { followProbe(host); }),
+                      services.updates.changed().subscribe([this](const auto&) { update(); })};
 }
 
 void ServersPage::showEvent(QShowEvent*) {
@@ -182,12 +181,33 @@ void ServersPage::showActions(const platform::Uuid& id, const QPoint& place) {
     menu->addAction(tr("Скопировать команду ssh"), this, [this, host] {
         QGuiApplication::clipboard()->setText(
             QString::fromStdString(sshCommandLine(host, services_.store.data())));
+        if (HostCard* card = grid_->card(host.id)) card->note().say(tr("Команда ssh скопирована"));
     });
-    auto* probe = menu->addAction(tr("Проверить связь"), this, [this, host] { services_.pings.probe(host); });
+    auto* probe = menu->addAction(tr("Проверить связь"), this, [this, host] { this->probe(host); });
     probe->setEnabled(services_.pings.canProbe(host));
     menu->addSeparator();
     menu->addAction(tr("Удалить…"), this, [this, host] { remove(host); });
     menu->popup(place);
+}
+
+void ServersPage::probe(const HostEntry& host) {
+    HostCard* card = grid_->card(host.id);
+    if (!card) return;
+    card->note().say(tr("Проверяется связь…"), std::chrono::minutes(1));
+    probed_.insert(host.id);
+    services_.pings.probe(host);
+}
+
+/// Also when the answer is the old one.
+void ServersPage::followProbe(const platform::Uuid& host) {
+    update();
+    HostCard* card = grid_->card(host);
+    if (probed_.erase(host) == 0 || !card) return;
+    if (const auto time = services_.pings.connectTime(host))
+        card->note().say(tr("Связь есть: %1 мс").arg(time->count()));
+    else
+        card->note().say(services_.pings.isUnreachable(host) ? tr("Сервер не отвечает")
+                                                             : tr("Связь измерить нельзя"));
 }
 
 void ServersPage::remove(const HostEntry& host) {

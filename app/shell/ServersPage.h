@@ -6,6 +6,7 @@
 #include "app/shell/Services.h"
 
 #include <QCoroTask>
+#include <set>
 
 class QScrollArea;
 
@@ -35,6 +36,8 @@ class ServersPage final : public Page {
     void upgrade(const platform::Uuid& host);
     void countAgainAfter(const std::shared_ptr<TerminalSession>& upgrade, const HostEntry& host);
     void showActions(const platform::Uuid& host, const QPoint& place);
+    void probe(const HostEntry& host);
+    void followProbe(const platform::Uuid& host);
     void remove(const HostEntry& host);
     void focusHost(const platform::Uuid& host);
 
@@ -44,6 +47,7 @@ class ServersPage final : public Page {
     EmptyPage* empty_;
     Button* import_;
     Button* addHere_;
+    std::set<platform::Uuid> probed_;                                  ///< by hand, without an answer yet
     std::vector<std::pair<platform::Uuid, SessionState>> connections_; ///< of all tabs, each with its host
     std::map<platform::Uuid, platform::Subscription> upgrades_;        ///< by their tab
     std::vector<platform::Subscription> subscriptions_;

@@ -716,6 +716,31 @@ TEST(MainWindow, showsEachNewSessionInTheSidebarClearOfTheScrollBar) {
     }
 }
 
+TEST(MainWindow, saysAtTheServerWhatWasDoneWithIt) {
+    OpenVault machine(
+        {.hosts = {{.label = "db", .hostname = "127.0.0.1", .port = 1, .auth = AuthMethod::agent}}});
+    const TestWindow test(machine);
+    const auto choose = [&](const char* command) {
+        QContextMenuEvent wantsMenu(QContextMenuEvent::Keyboard, {});
+        QApplication::sendEvent(test.find("db"), &wantsMenu);
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (QAction* action : menu->actions())
+            if (action->text() == command) action->trigger();
+        menu->close();
+    };
+    const auto says = [&](const char* words) {
+        return test.find("db")->accessibleDescription().startsWith(words);
+    };
+    choose("Скопировать команду ssh");
+    EXPECT_TRUE(says("Команда ssh скопирована"));
+    for (int times = 0; times < 2; ++times) { // also when the answer is the old one
+        choose("Проверить связь");
+        EXPECT_TRUE(says("Проверяется связь"));
+        waitUntil([&] { return says("Сервер не отвечает"); });
+    }
+}
+
 TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
     OpenVault machine;
     const QRect place(30, 40, 660, 410);
