@@ -3,6 +3,7 @@
 #include "app/shell/Button.h"
 #include "app/shell/Label.h"
 #include "app/shell/ScreenReader.h"
+#include "app/shell/Tile.h"
 
 #include <QHBoxLayout>
 #include <QPainter>
@@ -45,7 +46,7 @@ void ClipboardBar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const ThemeColors& colors = AppTheme::colors();
     painter.fillRect(rect(), colors.panel);
-    painter.fillRect(0, height() - 1, width(), 1, colors.line);
+    paintLine(painter, {0, height() - 1, width(), 1});
 }
 
 void ClipboardBar::showEvent(QShowEvent*) {

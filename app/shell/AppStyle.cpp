@@ -77,32 +77,25 @@ void paintMenuBarItem(QPainter& painter, const QStyleOptionMenuItem& item) {
     const bool isEnabled = item.state & QStyle::State_Enabled;
     const bool isOpen = isEnabled && item.state & (QStyle::State_Selected | QStyle::State_Sunken);
     painter.fillRect(item.rect.adjusted(0, 0, 0, -1), isOpen ? colors.water : colors.side);
-    painter.fillRect(item.rect.left(), item.rect.bottom(), item.rect.width(), 1, colors.line);
+    paintLine(painter, {item.rect.left(), item.rect.bottom(), item.rect.width(), 1});
     painter.setPen(isEnabled ? colors.text1 : colors.text3);
     painter.drawText(item.rect, Qt::AlignCenter | Qt::TextHideMnemonic, item.text);
 }
 
 void paintMenuBarGround(QPainter& painter, const QRect& place) {
     painter.fillRect(place, AppTheme::colors().side);
-    painter.fillRect(QRect(place.left(), place.bottom(), place.width(), 1), AppTheme::colors().line);
+    paintLine(painter, {place.left(), place.bottom(), place.width(), 1});
 }
 
 void paintMenuItem(QPainter& painter, const QStyleOptionMenuItem& item) {
     const ThemeColors& colors = AppTheme::colors();
     if (item.menuItemType == QStyleOptionMenuItem::Separator) {
-        painter.fillRect(item.rect.left() + 8, item.rect.center().y(), item.rect.width() - 16, 1,
-                         colors.line);
+        paintLine(painter, {item.rect.left() + 8, item.rect.center().y(), item.rect.width() - 16, 1});
         return;
     }
     const bool isEnabled = item.state & QStyle::State_Enabled;
-    if (isEnabled && item.state & QStyle::State_Selected) {
-        painter.save();
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(colors.water);
-        painter.drawRoundedRect(item.rect.adjusted(4, 0, -4, 0), 6, 6);
-        painter.restore();
-    }
+    if (isEnabled && item.state & QStyle::State_Selected)
+        paintChosen(painter, item.rect.adjusted(4, 0, -4, 0), 6);
 
     const QColor& color = isEnabled ? colors.text1 : colors.text3;
     const QRect signPlace(item.rect.left() + 12, item.rect.center().y() - 9, size::icon, size::icon);
@@ -141,7 +134,7 @@ bool isOverPage(const QWidget* bar) {
 void paintScrollBar(QPainter& painter, const QStyleOptionSlider& bar, QRect handle) {
     QColor color = AppTheme::colors().text3;
     const bool isActive = bar.state & (QStyle::State_MouseOver | QStyle::State_Sunken);
-    color.setAlphaF(isActive ? 0.7F : 0.4F);
+    color.setAlphaF(isActive ? 1 : 0.8F);
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
@@ -210,6 +203,10 @@ void AppStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* optio
         if (widget && widget->inherits("QPlainTextEdit"))
             return paintField(*painter, option->rect, *option, widget);
         break;
+    case PE_PanelItemViewItem:
+        if (!isListOfChoice(widget)) break;
+        if (option->state & State_Selected) paintChosen(*painter, option->rect, 0);
+        return;
     case PE_IndicatorCheckBox: return paintCheckBox(*painter, *option, widget);
     case PE_FrameFocusRect: return; // the ring around the widget shows it
     case PE_PanelMenu:

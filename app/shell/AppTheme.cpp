@@ -59,7 +59,7 @@ const ThemeColors ThemeColors::light{
     .seaNear = 0xB9DBD9,
     .danger = 0xA93226,
     .success = 0x2A6F41,
-    .waiting = 0xC87518,
+    .waiting = 0xBC6C14,
     .lamp = 0xFBE8C2,
     .lampText = 0x744700,
     .scrim = QColor(0x0E, 0x34, 0x3C, 87),

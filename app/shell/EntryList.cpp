@@ -81,7 +81,7 @@ class EntryList::Entry final : public QAbstractButton {
     void paintEvent(QPaintEvent*) override {
         const ThemeColors& colors = AppTheme::colors();
         QPainter painter(this);
-        if (!isFirst_) painter.fillRect(16, 0, width() - 32, 1, colors.line);
+        if (!isFirst_) paintLine(painter, {16, 0, width() - 32, 1});
         paintIcon(painter, sign_, {16, 18, 20, 20}, colors.text2);
         if (!underMouse()) return;
         QColor shade = colors.text1;
@@ -95,6 +95,12 @@ class EntryList::Entry final : public QAbstractButton {
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return click();
         if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) return event->ignore();
         QAbstractButton::keyPressEvent(event);
+    }
+
+    /// A button on it may repaint only its own part of the ground.
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) update();
+        return QAbstractButton::event(event);
     }
 
     void contextMenuEvent(QContextMenuEvent* event) override {

@@ -12,9 +12,14 @@ namespace tidewell {
 
 namespace {
 
+/// Its text begins where it does in a field of one line.
 class TextInput final : public QPlainTextEdit {
   public:
-    using QPlainTextEdit::QPlainTextEdit;
+    explicit TextInput(const QString& text) : QPlainTextEdit(text) {
+        document()->setDocumentMargin(5);
+        document()->clearUndoRedoStacks(); // the margin is nothing to undo
+        setViewportMargins(4, 0, 4, 0);
+    }
 
   private:
     // The border shows the focus.
@@ -91,8 +96,6 @@ QPlainTextEdit* makeTextInput(const std::string& text, int height) {
     auto* input = new TextInput(QString::fromStdString(text));
     input->setFixedHeight(height);
     input->setTabChangesFocus(true);
-    input->document()->setDocumentMargin(7);
-    input->document()->clearUndoRedoStacks(); // the margin is nothing to undo
     return input;
 }
 

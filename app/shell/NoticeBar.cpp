@@ -2,6 +2,7 @@
 
 #include "app/shell/Button.h"
 #include "app/shell/ScreenReader.h"
+#include "app/shell/Tile.h"
 
 #include <QHBoxLayout>
 #include <QPainter>
@@ -56,7 +57,7 @@ void NoticeBar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const int top = size::ringRoom;
     painter.fillRect(0, top, width(), barHeight, colors.panel);
-    painter.fillRect(0, top + barHeight - 1, width(), 1, colors.line);
+    paintLine(painter, {0, top + barHeight - 1, width(), 1});
     paintIcon(painter, isFailure() ? Icon::caution : Icon::check, {24, top + 10.0, 20, 20},
               isFailure() ? colors.danger : colors.success);
 }

@@ -114,7 +114,7 @@ void Panel::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const QColor& edge = serverEdge_ ? colors.server(*serverEdge_) : colors.*edge_;
     paintTile(painter, rect(), {colors.panel, colors.panel, edge, edgeHeight, size::panelRadius});
-    painter.fillRect(0, height() - edgeHeight - footerHeight, width(), 1, colors.line);
+    paintLine(painter, {0, height() - edgeHeight - footerHeight, width(), 1});
 }
 
 void Panel::keyPressEvent(QKeyEvent* event) {

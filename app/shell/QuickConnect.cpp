@@ -31,10 +31,7 @@ class HitPainter final : public QStyledItemDelegate {
         painter->save();
         painter->setRenderHint(QPainter::Antialiasing);
         painter->setPen(Qt::NoPen);
-        if (option.state & QStyle::State_Selected) {
-            painter->setBrush(colors.water);
-            painter->drawRoundedRect(option.rect, size::radius, size::radius);
-        }
+        if (option.state & QStyle::State_Selected) paintChosen(*painter, option.rect, size::radius);
         painter->setBrush(colors.server(index.data(colorRole).toString().toStdString()));
         painter->drawRoundedRect(QRect(option.rect.left() + 14, option.rect.top() + 14, 12, 12), 3, 3);
 

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "app/shell/AppTheme.h"
+#include "app/shell/Tile.h"
 
-#include <QPainter>
 #include <QWidget>
 
 namespace tidewell {
@@ -13,7 +12,10 @@ class Separator final : public QWidget {
     Separator() { setFixedHeight(1); }
 
   protected:
-    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), AppTheme::colors().line); }
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        paintLine(painter, rect());
+    }
 };
 
 } // namespace tidewell

@@ -297,8 +297,8 @@ void Sidebar::updateSync() {
 
 void Sidebar::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.fillRect(rect(), colors.side);
-    painter.fillRect(width() - 1, 0, 1, height(), colors.line);
+    painter.fillRect(rect(), AppTheme::colors().side);
+    paintLine(painter, {width() - 1, 0, 1, height()});
 }
 
 } // namespace tidewell

@@ -3,6 +3,8 @@
 #include "app/shell/AppTheme.h"
 
 #include <QFocusFrame>
+#include <algorithm>
+#include <cmath>
 
 namespace tidewell {
 
@@ -20,6 +22,26 @@ void paintTile(QPainter& painter, const QRectF& place, const Tile& tile) {
     painter.drawRoundedRect(face, tile.radius, tile.radius);
     painter.setBrush(tile.face);
     painter.drawRoundedRect(face.adjusted(1, 1, -1, 0), tile.radius - 1, tile.radius - 1);
+    painter.restore();
+}
+
+void paintLine(QPainter& painter, const QRect& place) {
+    const QTransform toScreen = painter.deviceTransform();
+    QRectF line = toScreen.mapRect(QRectF(place));
+    const double thickness = std::max(1.0, std::round(toScreen.m22()));
+    line.moveTo(std::round(line.left()), std::round(line.top()));
+    place.height() == 1 ? line.setHeight(thickness) : line.setWidth(thickness);
+    painter.fillRect(toScreen.inverted().mapRect(line), AppTheme::colors().line);
+}
+
+void paintChosen(QPainter& painter, const QRectF& place, qreal radius) {
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(AppTheme::colors().water);
+    painter.drawRoundedRect(place, radius, radius);
+    painter.setBrush(AppTheme::colors().accent);
+    painter.drawRoundedRect(QRectF(place.left() + 4, place.center().y() - 8, 3, 16), 1.5, 1.5);
     painter.restore();
 }
 

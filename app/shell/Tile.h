@@ -23,6 +23,13 @@ struct Tile {
 };
 void paintTile(QPainter& painter, const QRectF& place, const Tile& tile);
 
+/// A line between two things, of the same thickness wherever it lies: at a scale of 1.25, plain rectangles
+/// cover one row of pixels here and two there.
+void paintLine(QPainter& painter, const QRect& place);
+
+/// The ground of what is chosen in a menu or a list: water, and a short bar that stands out from it.
+void paintChosen(QPainter& painter, const QRectF& place, qreal radius);
+
 /// The ground of a menu.
 void paintSheet(QPainter& painter, const QRectF& place);
 
