@@ -44,6 +44,8 @@ constexpr EngineText engineTexts[] = {
     {"The web target does not have a valid host.", "В адресе нет правильного имени сервера."},
     {"The local target does not exist or is not a regular file or directory.", "Такого файла или папки нет."},
     {"This local target can run code.", "Этот файл может запустить программу."},
+    {"No program opens this link", "Эту ссылку нечем открыть"},
+    {"This computer has none for such addresses.", "На этом компьютере нет программы для таких адресов."},
     {"The application does not open this target.", "Tidewell не открывает такие адреса."},
 };
 

@@ -73,6 +73,16 @@ void presentLinkDenial(Link::DenialReason reason, const JudgedLink& link, QWidge
             window, [] {});
 }
 
+/// For questions that come in a later turn of the event loop.
+struct LaterWindow {
+    explicit LaterWindow(QWidget* window) : hadWindow(window != nullptr), held(window) {}
+
+    bool isGone() const { return hadWindow && !held; }
+
+    bool hadWindow;
+    QPointer<QWidget> held;
+};
+
 } // namespace
 
 void presentLinkAlert(const LinkAlert& alert, QWidget* window, std::function<void()> opens) {
@@ -99,20 +109,38 @@ void presentLinkAlert(const LinkAlert& alert, QWidget* window, std::function<voi
 void openJudgedLink(const JudgedLink& link, QWidget* window, const LinkPresenter& present,
                     const TerminalLinkPolicy::Open& open) {
     if (const auto* allowed = std::get_if<Link::Allow>(&link.decision)) return open(allowed->url);
-    const auto isGone = [hadWindow = window != nullptr, held = QPointer(window)] {
-        return hadWindow && !held;
-    };
+    const LaterWindow later(window);
     if (const auto* denied = std::get_if<Link::Deny>(&link.decision)) {
-        QTimer::singleShot(0, [=, reason = denied->reason, held = QPointer(window)] {
-            if (!isGone()) presentLinkDenial(reason, link, held, present);
+        QTimer::singleShot(0, [=, reason = denied->reason] {
+            if (!later.isGone()) presentLinkDenial(reason, link, later.held, present);
         });
         return;
     }
     const std::string url = std::get<Link::Confirm>(link.decision).url;
-    platform::findSchemeHandler(
-        platform::Url::parse(url).scheme, [=, held = QPointer(window)](const std::string& program) {
-            if (!isGone()) presentLinkConfirmation(program, link, held, present, [open, url] { open(url); });
-        });
+    platform::findSchemeHandler(platform::Url::parse(url).scheme,
+                                [=](const platform::SchemeHandler& program) {
+                                    if (!later.isGone())
+                                        presentLinkConfirmation(program.value_or(""), link, later.held,
+                                                                present, [open, url] { open(url); });
+                                });
+}
+
+/// The desktop's helper fails in silence, so its programs are looked up, too. Files have other rules.
+void openOrExplain(const std::string& url, QWidget* window, const LinkPresenter& present,
+                   const std::function<bool(const std::string& url)>& open) {
+    const auto explain = [present, url, later = LaterWindow(window)] {
+        if (later.isGone()) return;
+        present({.message = engineText("No program opens this link"),
+                 .explanation = engineText("This computer has none for such addresses."),
+                 .link = QString::fromStdString(url)},
+                later.held, [] {});
+    };
+    const std::string scheme = platform::Url::parse(url).scheme;
+    if (!open(url)) return explain();
+    if (scheme == "file") return;
+    platform::findSchemeHandler(scheme, [explain](const platform::SchemeHandler& program) {
+        if (program && program->empty()) explain();
+    });
 }
 
 } // namespace cobaltine

@@ -28,4 +28,8 @@ void presentLinkAlert(const LinkAlert& alert, QWidget* window, std::function<voi
 void openJudgedLink(const JudgedLink& link, QWidget* window, const LinkPresenter& present,
                     const TerminalLinkPolicy::Open& open);
 
+/// Opens it with what the desktop has, and says so where there is nothing for it.
+void openOrExplain(const std::string& url, QWidget* window, const LinkPresenter& present,
+                   const std::function<bool(const std::string& url)>& open);
+
 } // namespace cobaltine

@@ -19,7 +19,10 @@ TerminalLinkPolicy TerminalLinkPolicy::withoutView(bool isExplicit) {
                         openJudgedLink(judged, nullptr, presentLinkAlert, open);
                     });
                 },
-            .open = platform::Desktop::system().open,
+            .open =
+                [](const std::string& url) {
+                    openOrExplain(url, nullptr, presentLinkAlert, platform::Desktop::system().open);
+                },
             .isAllowed = [unjudged](const std::string& link) { return unjudged(link).judge().isAllowed(); }};
 }
 

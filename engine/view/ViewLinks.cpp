@@ -167,7 +167,9 @@ TerminalLinkPolicy ViewLinks::policy(bool isExplicit) const {
                 },
             .open =
                 [=](const std::string& url) {
-                    if (const ViewLinks* alive = links()) alive->parts_.desktop.open(url);
+                    if (const ViewLinks* alive = links())
+                        openOrExplain(url, alive->parts_.view.window(), presentLinkAlert,
+                                      alive->parts_.desktop.open);
                 },
             .isAllowed =
                 [=](const std::string& link) {

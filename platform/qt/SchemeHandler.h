@@ -1,12 +1,16 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 namespace platform {
 
-/// Looks up the name of the program that opens addresses of this scheme. The answer comes in a later turn of
-/// the event loop, and is empty when there is none or the desktop takes too long to tell.
-void findSchemeHandler(const std::string& scheme, std::function<void(const std::string& name)> then);
+/// The name of a program, empty when there is none. Nothing when the desktop takes too long to tell.
+using SchemeHandler = std::optional<std::string>;
+
+/// Looks up the program that opens addresses of this scheme. The answer comes in a later turn of the event
+/// loop.
+void findSchemeHandler(const std::string& scheme, std::function<void(const SchemeHandler& program)> then);
 
 } // namespace platform

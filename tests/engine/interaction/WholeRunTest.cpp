@@ -22,6 +22,7 @@ class WindowRun {
         environment.push_back("QT_SCALE_FACTOR=" + std::to_string(scale));
         std::ranges::replace(environment, "PATH=/usr/bin:/bin",
                              "PATH=" + programs().string() + ":/usr/bin:/bin");
+        environment.push_back("BROWSER=xdg-open");
         installBrowser();
         const std::string program = "stty raw -echo; printf '" + output + "'; cat > " + heardFile().string();
         window_ = std::make_unique<HelperProgram>(HelperProgram::Command{

@@ -1,6 +1,7 @@
 #include "tests/engine/view/ShownView.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QMouseEvent>
 
@@ -45,6 +46,27 @@ TEST(ViewLinks, standOutOnlyUnderThePointerAndWithTheKeyWhoeverHasTheKeyboard) {
     EXPECT_FALSE(pointed.standsOut());
     key(QEvent::KeyPress, {});
     EXPECT_TRUE(pointed.standsOut());
+}
+
+TEST(ViewLinks, sayThatNoProgramOpensThem) {
+    Pointed pointed;
+    std::string asked;
+    pointed.view.desktop().open = [&](const std::string& address) {
+        asked = address;
+        return false;
+    };
+    pointed.view.feed("https://a.example");
+    const QPointF at(4, 4);
+    for (const auto& [type, held] :
+         {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
+        QMouseEvent click(type, at, at, pointed.view.mapToGlobal(at), Qt::LeftButton, held,
+                          Qt::ControlModifier);
+        QCoreApplication::sendEvent(&pointed.view, &click);
+    }
+    const auto message = [&] { return pointed.view.findChild<QDialog*>(); };
+    ASSERT_TRUE(runUntil([&] { return message() != nullptr; }));
+    EXPECT_EQ(asked, "https://a.example");
+    EXPECT_EQ(message()->windowTitle(), "No program opens this link");
 }
 
 } // namespace
