@@ -235,8 +235,8 @@ void SettingsPanel::followAccount() {
     const auto& local = services_.store.local();
     const bool hasAccount = local && local->email && !services_.store.isAccountLost();
     const bool isOn = services_.store.syncState().isOn();
-    const bool wasLost = std::exchange(hasAccount_, hasAccount) && !hasAccount && local && local->email;
-    if (wasLost) email_->setText(QString::fromStdString(*local->email));
+    if (std::exchange(hasAccount_, hasAccount) && !hasAccount && local && local->email)
+        email_->setText(QString::fromStdString(*local->email));
     email_->setVisible(!hasAccount);
     attach_->setVisible(!hasAccount);
     delete_->setVisible(hasAccount && isOn);
@@ -257,7 +257,8 @@ void SettingsPanel::showError(QLineEdit& field, const QString& error) {
 }
 
 void SettingsPanel::refuse(QLineEdit& field, const QString& error) {
-    leadTo(field); // a screen reader would read the field over its error
+    say(*accountNote_, {}, &ThemeColors::text2); // it was about the attempt before
+    leadTo(field);                               // a screen reader would read the field over its error
     showError(field, error);
 }
 
@@ -267,11 +268,14 @@ void SettingsPanel::say(Label& note, const QString& text, Label::Color color) {
     note.setAccessibleName(text);
     text.isEmpty() ? note.hide() : announce(note);
     if (grown) grown();
+    if (!text.isEmpty()) bringIntoView(note);
 }
 
 void SettingsPanel::showOutcome(Label& note, const VaultStore::Outcome& outcome, const QString& success) {
     if (outcome)
         say(note, success, &ThemeColors::text2);
+    else if (outcome.error().kind == VaultError::Kind::unknownAccount)
+        say(note, tr("Сервер не знает этот аккаунт. Подключите его снова."), &ThemeColors::danger);
     else
         say(note, QString::fromStdString(outcome.error().description()), &ThemeColors::danger);
 }
@@ -286,7 +290,6 @@ void SettingsPanel::keyPressEvent(QKeyEvent* event) {
 
 QCoro::Task<> SettingsPanel::attach() {
     const std::string email = trimmedText(*email_);
-    say(*accountNote_, {}, &ThemeColors::text2);
     if (trimmedText(*address_).empty()) co_return refuse(*address_, tr("Введите адрес сервера"));
     if (!services_.store.makeSyncClient(email)) co_return refuse(*address_, wrongAddress());
     if (email.empty()) co_return refuse(*email_, tr("Введите e-mail"));

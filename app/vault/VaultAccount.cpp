@@ -89,7 +89,9 @@ void VaultStore::noteRefusal(const VaultError& error) {
 QCoro::Task<VaultStore::Outcome> VaultStore::setNotifyHosts(bool notify) {
     const auto client = account();
     if (!client || !keys_) co_return {};
-    co_return co_await client->setNotifyHosts(notify, keys_->authKey);
+    const Outcome outcome = co_await answer(client->setNotifyHosts(notify, keys_->authKey));
+    if (!outcome) noteRefusal(outcome.error());
+    co_return outcome;
 }
 
 void VaultStore::setTouchIDEnabled(bool enabled) {
