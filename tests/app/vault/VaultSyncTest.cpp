@@ -230,8 +230,8 @@ TEST(VaultSync, keepsWhatTwoMachinesChangeInOneServer) {
         HostEntry expected = example.expected;
         expected.id = id;
         expected.updatedAt = minute(std::max(example.a.minute, example.b.minute)) + example.stamp * 1ms;
-        EXPECT_EQ(a.data().hosts, std::vector{expected});
-        EXPECT_EQ(b.data(), a.data());
+        const VaultData vault{.hosts = {expected}};
+        for (const VaultStore* store : {&a, &b}) EXPECT_EQ(store->data().json(), vault.json());
     }
 }
 
@@ -270,21 +270,22 @@ TEST(VaultSync, losesNoFieldThatOnlyOneMachineChanges) {
 }
 
 TEST(VaultSync, whateverAnswerIsLostAFieldThatWasSetBackStaysSo) {
-    bool failed = true;
-    for (int request = 1; failed; ++request) {
-        SCOPED_TRACE(request);
-        Pair pair({"--lose", QString::number(request)});
-        VaultStore& a = *pair.a.store;
+    constexpr int requests = 9; // for an account, and three edits with a download and an upload each
+    for (int lost = 1; lost <= requests; ++lost) {
+        SCOPED_TRACE(lost);
+        const TestServer server({"--lose", QString::number(lost)});
+        OpenMachine machine(server.url);
+        while (!QCoro::waitFor(machine.store->attachAccount(email))) {
+        }
         const auto id = platform::Uuid::random();
         int minute = 0;
         for (const char* notes : {"", "a password, by mistake", ""}) {
-            apply(a, id, {minute++, {.label = "web", .notes = notes}});
-            pair.a.sync();
+            apply(*machine.store, id, {minute++, {.label = "web", .notes = notes}});
+            machine.sync();
         }
-        while (pair.a.sync() == Kind::failed) {
+        while (machine.sync() == Kind::failed) {
         }
-        EXPECT_EQ(a.visibleHosts().at(0).notes, "");
-        failed = pair.a.hasFailed;
+        EXPECT_EQ(machine.store->visibleHosts().at(0).notes, "");
     }
 }
 
