@@ -44,10 +44,14 @@ QString lossOf(const LocalFile& local, std::optional<bool> isAccountThere) {
     if (isAccountThere == false)
         loss = QT_TR_NOOP("Сервер синхронизации больше не знает аккаунт %1. Хранилище есть только на этом "
                           "компьютере: серверы, ключи и сниппеты пропадут навсегда.");
-    else if (local.dirty)
+    else if (isAccountThere && local.dirty)
         loss = QT_TR_NOOP("На сервере синхронизации (%1) нет последних изменений: они пропадут.");
     else if (isAccountThere)
         loss = QT_TR_NOOP("На сервере синхронизации (%1) есть всё, и хранилище можно подключить снова.");
+    else if (local.dirty)
+        loss =
+            QT_TR_NOOP("Сервер синхронизации (%1) не отвечает. Последних изменений на нём нет: они пропадут. "
+                       "Есть ли там остальное, неизвестно.");
     else
         loss =
             QT_TR_NOOP("Сервер синхронизации (%1) не отвечает. При последней синхронизации на нём было всё, "

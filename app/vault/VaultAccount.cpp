@@ -21,7 +21,7 @@ QCoro::Task<std::optional<bool>> VaultStore::isAccountThere() const {
     client->patience = patience;
     const auto salt = platform::base64Decoded(local_->salt);
     const auto meta = co_await answer(client->meta());
-    if (!meta) co_return std::nullopt;
+    if (!meta) co_return isAccountLost_ ? std::optional(false) : std::nullopt;
     co_return meta->salt == salt; // for an unknown e-mail the server makes one up
 }
 

@@ -101,8 +101,8 @@ class VaultStore {
     /// Forgets the vault on this machine. The server's copy stays. So does the vault when its file can't be
     /// removed.
     Outcome resetLocalCopy();
-    /// Whether the server still has this vault's account; it says so without a password. None without an
-    /// answer.
+    /// Whether the server still has this vault's account; it says so without a password. None when it gives
+    /// no answer, and has not refused the account before.
     QCoro::Task<std::optional<bool>> isAccountThere() const;
 
     // The sync account.

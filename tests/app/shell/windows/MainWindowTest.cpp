@@ -505,7 +505,7 @@ TEST(MainWindow, tellsWhatIsLostWithAVault) {
         {"me@example.org", true, known, "нет последних изменений"},
         {"me@example.org", false, unknown, "больше не знает аккаунт me@example.org"},
         {"me@example.org", false, "<h1>Bad Gateway</h1>", "При последней синхронизации на нём было всё"},
-        {"me@example.org", true, "<h1>Bad Gateway</h1>", "нет последних изменений"},
+        {"me@example.org", true, "<h1>Bad Gateway</h1>", "Есть ли там остальное, неизвестно"},
     };
     for (const Case& example : cases) {
         LocalFile local{.salt = "AAEC", .dirty = example.hasUnsentEdits};
