@@ -75,8 +75,7 @@ struct FrameDriverSignal::State : std::enable_shared_from_this<State> {
             if (current.shutdownRequested) return false;
             current.pending.insert(events);
             // The next beat of the clock takes these along.
-            constexpr FrameEvents patient{FrameEvent::dirty, FrameEvent::viewUpdate};
-            return !(current.linkRunning && patient.contains(events));
+            return !(current.linkRunning && events == FrameEvent::dirty);
         });
     }
     void requestShutdown() {
@@ -150,7 +149,6 @@ struct FrameDriver::State : std::enable_shared_from_this<State> {
     std::shared_ptr<FrameDriverSignal::State> signal;
     std::shared_ptr<FrameClock> clock;
     Callback<> onTick;
-    Callback<> onViewUpdate;
     Callback<bool> onVisibilityChanged;
 
     bool dirty = false;
@@ -185,7 +183,6 @@ void FrameDriver::State::drainPendingEvents() {
     const FrameEvents events = signal->takePending();
     if (events.contains(FrameEvent::shutdown)) return invalidate();
     if (events.isEmpty() || invalidated) return;
-    if (events.contains(FrameEvent::viewUpdate)) call(onViewUpdate);
     if (events.contains(FrameEvent::dirty)) {
         dirty = true;
         if (startClockIfNeeded()) tickIfIdleLongEnough();
@@ -293,7 +290,6 @@ void FrameDriver::State::invalidate() {
     window.reset();
     signal->removeSink();
     onTick.reset();
-    onViewUpdate.reset();
 }
 
 FrameDriver::FrameDriver(std::shared_ptr<FrameDriverSignal> signal, std::shared_ptr<FrameClock> clock)
@@ -325,9 +321,6 @@ auto shared(std::function<Function> callback) {
 
 void FrameDriver::setOnTick(std::function<void()> onTick) {
     state_->onTick = shared(std::move(onTick));
-}
-void FrameDriver::setOnViewUpdate(std::function<void()> onViewUpdate) {
-    state_->onViewUpdate = shared(std::move(onViewUpdate));
 }
 void FrameDriver::setOnVisibilityChanged(std::function<void(bool isVisible)> onVisibilityChanged) {
     state_->onVisibilityChanged = shared(std::move(onVisibilityChanged));

@@ -16,7 +16,6 @@ enum class FrameEvent : std::uint8_t {
     immediate = 2, ///< don't wait for the clock
     displayLinkTick = 4,
     shutdown = 8, ///< for good
-    viewUpdate = 16,
 };
 using FrameEvents = platform::OptionSet<FrameEvent>;
 
@@ -59,7 +58,6 @@ class FrameDriver {
     FrameDriver& operator=(const FrameDriver&) = delete;
 
     void setOnTick(std::function<void()> onTick);
-    void setOnViewUpdate(std::function<void()> onViewUpdate);
     void setOnVisibilityChanged(std::function<void(bool isVisible)> onVisibilityChanged);
 
     /// None while the view is in no window.

@@ -3,7 +3,6 @@
 #include "platform/text/Font.h"
 
 #include <cstdint>
-#include <vector>
 
 namespace cobaltine {
 
@@ -13,8 +12,7 @@ struct FrameFontSet {
     platform::Font bold = normal.bold();
     platform::Font italic = normal.italic();
     platform::Font boldItalic = normal.boldItalic();
-    /// The distinct styles without fallback fonts; empty when the view has none.
-    std::vector<platform::Font> unCascadedPrimaryFaces = {};
+    /// Changes with the fonts that any face asks for what it lacks; 0 when none does.
     std::uint64_t cascadeSignature = 0;
 
     /// In the order normal, bold, italic, bold italic.

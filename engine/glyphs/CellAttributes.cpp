@@ -85,7 +85,6 @@ SnapshotTextAttributes cellAttributes(const Attribute& attribute, bool isLinkHig
         .underlineColor = {},
         .strikethroughColor = {},
         .selectionBackgroundColor = {},
-        .glyphPolicy = {},
     };
     if (context.translucentCellBackgroundAlpha && isChosen(background))
         drawn.backgroundColor.alpha = *context.translucentCellBackgroundAlpha;

@@ -45,25 +45,19 @@ std::uint64_t signature(const StyledFaces& faces) {
     return std::max<std::uint64_t>(hash, 1);
 }
 
-FontCascade::ResolvedFaces resolved(const StyledFaces& base, const StyledFaces& drawn,
-                                    std::vector<Font> primaryFaces) {
-    return {.baseNormal = base.normal,
-            .baseBold = base.bold,
-            .baseItalic = base.italic,
-            .baseBoldItalic = base.boldItalic,
-            .normal = drawn.normal,
-            .bold = drawn.bold,
-            .italic = drawn.italic,
-            .boldItalic = drawn.boldItalic,
-            .unCascadedPrimaryFaces = std::move(primaryFaces),
-            .cascadeSignature = signature(drawn)};
+FrameFontSet fontSet(const StyledFaces& faces) {
+    return {.normal = faces.normal,
+            .bold = faces.bold,
+            .italic = faces.italic,
+            .boldItalic = faces.boldItalic,
+            .cascadeSignature = signature(faces)};
 }
 
 } // namespace
 
-FontCascade::ResolvedFaces FontCascade::resolve(const Font& font, std::span<const Font> fallbackFonts) {
+FrameFontSet FontCascade::resolve(const Font& font, std::span<const Font> fallbackFonts) {
     const StyledFaces base = stylesOf(font);
-    if (fallbackFonts.empty()) return resolved(base, base, {});
+    if (fallbackFonts.empty()) return fontSet(base);
 
     // A styled face takes a plainer one of its own family before another family.
     const StyledFaces primary = stylesOf(font.withCascade({}));
@@ -79,15 +73,10 @@ FontCascade::ResolvedFaces FontCascade::resolve(const Font& font, std::span<cons
         forBoldItalic.insert(forBoldItalic.end(), {next.boldItalic, next.bold, next.italic, next.normal});
     }
 
-    std::vector<Font> primaryFaces;
-    for (const Font& face : {primary.normal, primary.bold, primary.italic, primary.boldItalic})
-        appendNew(primaryFaces, face);
-    return resolved(base,
-                    {.normal = withCascade(base.normal, forNormal),
-                     .bold = withCascade(base.bold, forBold),
-                     .italic = withCascade(base.italic, forItalic),
-                     .boldItalic = withCascade(base.boldItalic, forBoldItalic)},
-                    std::move(primaryFaces));
+    return fontSet({.normal = withCascade(base.normal, forNormal),
+                    .bold = withCascade(base.bold, forBold),
+                    .italic = withCascade(base.italic, forItalic),
+                    .boldItalic = withCascade(base.boldItalic, forBoldItalic)});
 }
 
 } // namespace cobaltine

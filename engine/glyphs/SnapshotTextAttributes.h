@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/glyphs/TerminalGlyphFallbackProvider.h"
 #include "engine/model/Attribute.h"
 #include "platform/Color.h"
 #include "platform/text/Font.h"
@@ -21,7 +20,6 @@ struct SnapshotTextAttributes {
     std::optional<platform::Color> strikethroughColor;
     /// Fills a selected cell or a match, over the background.
     std::optional<platform::Color> selectionBackgroundColor;
-    std::optional<TerminalGlyphPlacementPolicy> glyphPolicy; ///< of a glyph of the host's own font
 
     bool operator==(const SnapshotTextAttributes&) const = default;
 };

@@ -1,8 +1,8 @@
 #include "engine/view/TerminalRenderView.h"
 
+#include "engine/glyphs/FontCascade.h"
 #include "engine/view/PaletteColor.h"
 #include "engine/view/ViewCalls.h"
-#include "engine/view/ViewFonts.h"
 #include "engine/view/ViewWindow.h"
 #include "platform/PixelGrid.h"
 
@@ -30,7 +30,7 @@ TerminalRenderView::TerminalRenderView(const platform::Font& font, QWidget* pare
     look_.cursorHasFocus = false;
     look_.appearance.searchMatchBackgroundColor.reset();
     look_.appearance.searchMatchForegroundColor.reset();
-    look_.fonts = viewFonts(font_, fallbackFonts_);
+    look_.fonts = FontCascade::resolve(font_, fallbackFonts_);
     measure();
     driver_.setOnTick([this] { frameTick(); });
     driver_.attach(window_);
@@ -139,13 +139,13 @@ void TerminalRenderView::checkScale() {
 
 void TerminalRenderView::setTerminalFont(const platform::Font& font) {
     font_ = font;
-    look_.fonts = viewFonts(font_, fallbackFonts_);
+    look_.fonts = FontCascade::resolve(font_, fallbackFonts_);
     updateMetrics();
 }
 
 void TerminalRenderView::setFallbackFonts(std::vector<platform::Font> fonts) {
     fallbackFonts_ = std::move(fonts);
-    look_.fonts = viewFonts(font_, fallbackFonts_);
+    look_.fonts = FontCascade::resolve(font_, fallbackFonts_);
     repaintAll();
 }
 

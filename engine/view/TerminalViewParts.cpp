@@ -1,9 +1,9 @@
 #include "engine/view/TerminalViewParts.h"
 
+#include "engine/glyphs/FontCascade.h"
 #include "engine/selection/SearchService.h"
 #include "engine/selection/SelectionService.h"
 #include "engine/terminal/ViewTerminal.h"
-#include "engine/view/ViewFonts.h"
 
 namespace cobaltine {
 
@@ -79,7 +79,7 @@ void TerminalView::Parts::makeTerminal(TerminalOptions options) {
 }
 
 void TerminalView::Parts::resolveFonts() {
-    frames.look.fonts = viewFonts(font.primary, font.fallback);
+    frames.look.fonts = FontCascade::resolve(font.primary, font.fallback);
 }
 
 void TerminalView::Parts::setFont(const platform::Font& primary) {

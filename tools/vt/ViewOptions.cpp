@@ -39,8 +39,7 @@ cobaltine::FrameViewState ViewOptions::view() const {
     view.fonts = {.normal = *normal,
                   .bold = normal->bold(),
                   .italic = normal->italic(),
-                  .boldItalic = normal->boldItalic(),
-                  .unCascadedPrimaryFaces = {}};
+                  .boldItalic = normal->boldItalic()};
     view.fitGrid(size.cols, size.rows, scale);
     return view;
 }

@@ -105,7 +105,6 @@ TEST_F(FrameDriverTest, RestsAfterEightBeatsWithoutAChange) {
     post(FrameEvent::dirty);
     beat(7);
     EXPECT_TRUE(clock->isOn());
-    signal->signal(FrameEvent::viewUpdate); // waits for a beat
     beat(1);
     EXPECT_FALSE(clock->isOn());
     EXPECT_EQ(driver->counters().pauses, 1);

@@ -25,7 +25,6 @@ TEST(FontCascade, WithoutFallbacksDrawsWithTheFontItself) {
     const auto faces = resolve(mono, {});
     EXPECT_EQ(faces.normal, mono);
     EXPECT_EQ(faces.boldItalic, mono.boldItalic());
-    EXPECT_TRUE(faces.unCascadedPrimaryFaces.empty());
     EXPECT_EQ(faces.cascadeSignature, 0u);
 
     const Font own[] = {emoji};
@@ -35,14 +34,12 @@ TEST(FontCascade, WithoutFallbacksDrawsWithTheFontItself) {
 TEST(FontCascade, AsksForTheStyleFirstThenForPlainerOnes) {
     const Font fallbacks[] = {sans};
     const auto faces = resolve(mono, fallbacks);
-    EXPECT_EQ(faces.baseNormal, mono);
     EXPECT_EQ(cascadeOf(faces.normal), "DejaVuSans@12");
     EXPECT_EQ(cascadeOf(faces.bold), "DejaVuSansMono@12 DejaVuSans-Bold@12 DejaVuSans@12");
     EXPECT_EQ(cascadeOf(faces.italic), "DejaVuSansMono@12 DejaVuSans-Oblique@12 DejaVuSans@12");
     EXPECT_EQ(cascadeOf(faces.boldItalic),
               "DejaVuSansMono-Bold@12 DejaVuSansMono-Oblique@12 DejaVuSansMono@12 "
               "DejaVuSans-BoldOblique@12 DejaVuSans-Bold@12 DejaVuSans-Oblique@12 DejaVuSans@12");
-    EXPECT_EQ(faces.unCascadedPrimaryFaces.size(), 4u);
 }
 
 TEST(FontCascade, ListsNoFaceTwiceAndNeverTheFontItself) {
@@ -50,9 +47,7 @@ TEST(FontCascade, ListsNoFaceTwiceAndNeverTheFontItself) {
     const Font own[] = {sans, emoji};
     EXPECT_EQ(cascadeOf(resolve(mono.withCascade(own), fallbacks).normal), "DejaVuSans@12 NotoColorEmoji@12");
 
-    const auto plainFamily = resolve(emoji, fallbacks);
-    EXPECT_EQ(cascadeOf(plainFamily.bold).find("NotoColorEmoji"), std::string::npos);
-    EXPECT_EQ(plainFamily.unCascadedPrimaryFaces.size(), 1u);
+    EXPECT_EQ(cascadeOf(resolve(emoji, fallbacks).bold).find("NotoColorEmoji"), std::string::npos);
 }
 
 TEST(FontCascade, SignatureChangesWithTheCascade) {

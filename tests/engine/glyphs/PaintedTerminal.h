@@ -28,8 +28,7 @@ struct PaintedTerminal : FramedTerminal {
         view.fonts = {.normal = normal,
                       .bold = normal.bold(),
                       .italic = normal.italic(),
-                      .boldItalic = normal.boldItalic(),
-                      .unCascadedPrimaryFaces = {}};
+                      .boldItalic = normal.boldItalic()};
         view.fitGrid(size.cols, size.rows, scale);
     }
 
