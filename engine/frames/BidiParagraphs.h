@@ -25,8 +25,7 @@ BidiParagraphRows findBidiParagraph(const SnapshotSource& source, std::int64_t r
 class BidiParagraphs {
   public:
     void clear();
-    /// Returns the number of the copy. Rows whose program sets the order itself are paragraphs for
-    /// themselves.
+    /// Returns the number of the copy.
     std::size_t copy(const SnapshotSource& source, RowRange rows);
 
     /// Chooses the paragraph whose rows are laid out next. The arena knows the copied cells.

@@ -8,16 +8,6 @@ namespace cobaltine {
 
 namespace {
 
-bool setsOwnOrder(const BufferLine& line) {
-    return line.bidiState().supportMode == BidiSupportMode::explicitOrder;
-}
-
-/// A row whose program sets the order stands for itself.
-BidiParagraphRows paragraphAround(const SnapshotSource& source, std::int64_t row) {
-    if (setsOwnOrder(source.lines[row])) return {.rows = {row, row}};
-    return findBidiParagraph(source, row);
-}
-
 /// Another number whenever a line of the paragraph changes, is replaced or leaves; 0 when all of it is shown
 /// as it is stored.
 std::uint64_t paragraphRevision(const SnapshotSource& source, const BidiParagraphRows& paragraph) {
@@ -52,10 +42,7 @@ void SnapshotOrder::remember(const TerminalSnapshot& snapshot) {
 
 void SnapshotOrder::copy(const SnapshotSource& source, BidiHostPolicy policy, TerminalSnapshot& snapshot,
                          std::span<SnapshotRowChange> changes) {
-    const auto isSameParagraph = [&](std::size_t index) {
-        const std::int64_t row = source.firstRow + static_cast<std::int64_t>(index);
-        return source.lines.isContinued(row) && !setsOwnOrder(source.lines[row]);
-    };
+    const auto rowAt = [&](std::size_t index) { return source.firstRow + static_cast<std::int64_t>(index); };
     paragraphs_.clear();
     waitingRows_.clear();
     for (std::size_t index = 0; index < changes.size();) {
@@ -63,10 +50,9 @@ void SnapshotOrder::copy(const SnapshotSource& source, BidiHostPolicy policy, Te
         std::size_t end = index + 1;
         BidiParagraphRows paragraph;
         if (policy == BidiHostPolicy::respectTerminal) {
-            paragraph = paragraphAround(source, source.firstRow + static_cast<std::int64_t>(index));
+            paragraph = findBidiParagraph(source, rowAt(index));
             revision = paragraphRevision(source, paragraph);
-            const bool standsAlone = setsOwnOrder(source.lines[source.firstRow + static_cast<std::int64_t>(index)]);
-            while (!standsAlone && end < changes.size() && isSameParagraph(end)) ++end;
+            while (end < changes.size() && source.lines.isContinued(rowAt(end))) ++end;
         }
         std::optional<std::size_t> copy;
         for (; index < end; ++index) {
@@ -106,7 +92,7 @@ void SnapshotOrder::layOut(const CellArena& arena, TerminalSnapshot& snapshot) {
 bool SnapshotOrder::copyRow(const SnapshotSource& source, std::int64_t row) {
     paragraphs_.clear();
     if (row < 0 || row >= source.linesCount) return false;
-    const BidiParagraphRows paragraph = paragraphAround(source, row);
+    const BidiParagraphRows paragraph = findBidiParagraph(source, row);
     if (paragraphRevision(source, paragraph) == 0) return false;
     paragraphs_.copy(source, paragraph.rows);
     return true;

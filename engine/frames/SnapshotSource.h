@@ -34,13 +34,18 @@ class SnapshotLines {
     std::span<const std::shared_ptr<TerminalImage>> images(std::int64_t row) const {
         return ring_ ? (*ring_)[row].images() : hostLine(row).images;
     }
-    /// Whether a row goes on with the text of the one above it.
+    /// Whether a row is put in order together with the one above it, as one text. A row whose program sets
+    /// the order itself stands alone.
     bool isContinued(std::int64_t row) const {
         return row > first_ && row < end_ && (*this)[row].isWrapped() &&
-               (ring_ || (hostLine(row).line && hostLine(row - 1).line));
+               (ring_ || (hostLine(row).line && hostLine(row - 1).line)) && !setsOwnOrder(row) &&
+               !setsOwnOrder(row - 1);
     }
 
   private:
+    bool setsOwnOrder(std::int64_t row) const {
+        return (*this)[row].bidiState().supportMode == BidiSupportMode::explicitOrder;
+    }
     const HostLine& hostLine(std::int64_t row) const {
         return hosts_[static_cast<std::size_t>(row - first_)];
     }

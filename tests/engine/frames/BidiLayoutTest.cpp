@@ -44,6 +44,9 @@ TEST(BidiLayout, ShowsTextAsPeopleReadIt) {
         {"a row of double width has half of the columns", "\x1b#6אב", {"<   בא"}},
         {"a program may order its text itself", "\x1b[8l\x1b[2 k(ab", {"<       ba)"}},
         {"and so from left to right", "\x1b[8l\x1b[1 kאב", {"אב"}},
+        {"also of one row within a text",
+         "\x1b[2;1H(bcdefghijאב cd\x1b[8l\x1b[2 k\x1b[H\n",
+         {"", "<jihgfedcb)", "<     cd בא"}},
     };
     for (const Case& expected : cases) {
         FramedTerminal framed;
