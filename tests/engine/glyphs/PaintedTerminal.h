@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/frames/SnapshotUpdate.h"
 #include "engine/glyphs/TerminalPicture.h"
 #include "platform/PixelGrid.h"
 #include "tests/engine/frames/FrameFixture.h"
@@ -45,14 +46,17 @@ struct PaintedTerminal : FramedTerminal {
         return composed(picture);
     }
 
-    /// The same screen in a new picture.
+    /// The same screen, copied and painted as if nothing had been shown before.
     Bitmap paintedAtOnce() {
-        TerminalPicture fresh;
-        owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
-            fresh.paint(snapshot, std::nullopt);
-            fresh.paintCaret(snapshot, caret);
+        SnapshotUpdate fresh;
+        withTerminal([&](Terminal& shown) {
+            fresh.copyLocked(shown, view, SnapshotSelectionState(*selection), *search);
         });
-        return composed(fresh);
+        fresh.finish(view);
+        TerminalPicture whole;
+        whole.paint(*fresh.snapshot(), std::nullopt);
+        whole.paintCaret(*fresh.snapshot(), caret);
+        return composed(whole);
     }
 
     static Bitmap composed(const TerminalPicture& from) {
