@@ -132,8 +132,8 @@ struct Ligature {
 constexpr Ligature lamAlefLigatures[] = {
     {0x0622, 0xFEF5, 0xFEF6}, {0x0623, 0xFEF7, 0xFEF8}, {0x0625, 0xFEF9, 0xFEFA}, {0x0627, 0xFEFB, 0xFEFC}};
 
-char32_t firstScalar(const Cell& cell) {
-    return cell.text.empty() ? U' ' : cell.text.front();
+std::u32string_view textOf(const Cell& cell) {
+    return cell.text.empty() ? std::u32string_view(U" ") : cell.text;
 }
 
 std::optional<Joining> joiningOf(char32_t scalar) {
@@ -151,24 +151,23 @@ bool isTransparent(char32_t scalar, std::optional<Joining> joining) {
     return joining ? *joining == Joining::transparent : platform::isMarkOrFormat(scalar);
 }
 
-/// How the nearest letter before or after a cell joins, whatever marks lie between.
-std::optional<Joining> neighbour(std::span<const Cell> cells, std::size_t index, std::ptrdiff_t step) {
-    for (std::size_t at = index + std::size_t(step); at < cells.size(); at += std::size_t(step)) {
-        const char32_t scalar = firstScalar(cells[at]);
-        if (scalar == nonJoiner) return std::nullopt;
-        const auto joining = joiningOf(scalar);
-        if (!isTransparent(scalar, joining)) return joining;
+/// How the nearest letter before or after another one joins, whatever marks lie between.
+std::optional<Joining> neighbour(std::u32string_view text, std::size_t letter, std::ptrdiff_t step) {
+    for (std::size_t at = letter + std::size_t(step); at < text.size(); at += std::size_t(step)) {
+        if (text[at] == nonJoiner) return std::nullopt;
+        const auto joining = joiningOf(text[at]);
+        if (!isTransparent(text[at], joining)) return joining;
     }
     return std::nullopt;
 }
 
-bool joinsPrevious(std::span<const Cell> cells, std::size_t index) {
-    const auto previous = neighbour(cells, index, -1);
+bool joinsPrevious(std::u32string_view text, std::size_t letter) {
+    const auto previous = neighbour(text, letter, -1);
     return previous && *previous != Joining::right;
 }
 
-bool joinsNext(std::span<const Cell> cells, std::size_t index) {
-    const auto next = neighbour(cells, index, 1);
+bool joinsNext(std::u32string_view text, std::size_t letter) {
+    const auto next = neighbour(text, letter, 1);
     return next && *next != Joining::left;
 }
 
@@ -182,20 +181,22 @@ std::u32string presentationString(char32_t form, std::span<const Cell> cells) {
 }
 
 const Ligature* ligatureAt(std::span<const Cell> cells, std::size_t index) {
-    if (firstScalar(cells[index]) != lam || index + 1 == cells.size()) return nullptr;
-    const auto ligature = std::ranges::find(lamAlefLigatures, firstScalar(cells[index + 1]), &Ligature::alef);
+    if (textOf(cells[index]).front() != lam || index + 1 == cells.size() ||
+        cells[index].text.contains(nonJoiner))
+        return nullptr;
+    const auto ligature =
+        std::ranges::find(lamAlefLigatures, textOf(cells[index + 1]).front(), &Ligature::alef);
     return ligature == std::end(lamAlefLigatures) ? nullptr : ligature;
 }
 
 /// None for a character without forms of its own.
-std::optional<char32_t> formAt(std::span<const Cell> cells, std::size_t index) {
-    const char32_t letter = firstScalar(cells[index]);
-    const Forms* const forms = formsOf(letter);
+std::optional<char32_t> formAt(std::u32string_view text, std::size_t letter) {
+    const Forms* const forms = formsOf(text[letter]);
     if (!forms) return std::nullopt;
-    const auto joining = joiningOf(letter);
+    const auto joining = joiningOf(text[letter]);
     if (!joining) return forms->isolated;
-    const bool afterLetter = joinsPrevious(cells, index);
-    const bool beforeLetter = *joining == Joining::dual && joinsNext(cells, index);
+    const bool afterLetter = joinsPrevious(text, letter);
+    const bool beforeLetter = *joining == Joining::dual && joinsNext(text, letter);
     if (afterLetter) return beforeLetter && forms->medial != none ? forms->medial : forms->final;
     return beforeLetter && forms->initial != none ? forms->initial : forms->isolated;
 }
@@ -203,15 +204,23 @@ std::optional<char32_t> formAt(std::span<const Cell> cells, std::size_t index) {
 } // namespace
 
 std::vector<std::optional<std::u32string>> shapeArabicCells(std::span<const Cell> cells) {
+    // In one piece, since a cell also keeps what follows its letter: marks, joiners and non-joiners.
+    std::u32string text;
+    text.reserve(cells.size());
+    for (const Cell& cell : cells) text += textOf(cell);
+
     std::vector<std::optional<std::u32string>> shaped(cells.size());
+    std::size_t letter = 0; // in the text
     for (std::size_t index = 0; index < cells.size(); ++index) {
         if (const Ligature* const ligature = ligatureAt(cells, index)) {
-            const char32_t form = joinsPrevious(cells, index) ? ligature->final : ligature->isolated;
+            const char32_t form = joinsPrevious(text, letter) ? ligature->final : ligature->isolated;
             shaped[index] = presentationString(form, cells.subspan(index, 2));
+            letter += textOf(cells[index]).size();
             shaped[++index] = U" ";
-        } else if (const auto form = formAt(cells, index)) {
+        } else if (const auto form = formAt(text, letter)) {
             shaped[index] = presentationString(*form, cells.subspan(index, 1));
         }
+        letter += textOf(cells[index]).size();
     }
     return shaped;
 }
