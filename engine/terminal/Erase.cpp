@@ -86,6 +86,7 @@ void eraseScrollback(Terminal& terminal) {
     terminal.allowStyleReclamation();
     buffer.clearScrollback();
     buffer.setLinesTop(0);
+    terminal.refresh(0, terminal.rows() - 1); // who looks back at the very top sees other lines there
 }
 
 void setLineRenderMode(Terminal& terminal, RenderLineMode mode) {

@@ -60,6 +60,17 @@ TEST_F(RenderSnapshotTest, holdsTheRowsWhereChangesAreSeenWhileTheUserLooksBack)
     EXPECT_EQ(snapshot.lines[3 - std::size_t(snapshot.dirtyRange->startY)].cells[0].text, "x");
 }
 
+TEST_F(RenderSnapshotTest, holdsTheRowsThatTakeThePlaceOfAClearedScrollback) {
+    feed("0\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8");
+    terminal->terminalLock.withLock([&] { terminal->buffer().setYDisp(0); });
+    changes();
+    drawn();
+    feed("\x1B[3J");
+    const TerminalRenderSnapshot snapshot = changes();
+    EXPECT_EQ(snapshot.dirtyKind, Kind::full);
+    EXPECT_EQ(snapshot.lines[0].cells[0].text, "3");
+}
+
 TEST_F(RenderSnapshotTest, spellsOutCellsAndTheCursor) {
     feed("\x1B[41m日\x1B[m\x1B[?25l");
     const TerminalRenderSnapshot snapshot = terminal->makeRenderSnapshot(RenderSnapshotScope::full);
