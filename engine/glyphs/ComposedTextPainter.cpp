@@ -1,5 +1,6 @@
 #include "engine/glyphs/ComposedTextPainter.h"
 
+#include "engine/frames/SnapshotOrder.h"
 #include "engine/glyphs/CaretPainter.h"
 #include "engine/terminal/Terminal.h"
 #include "platform/Text.h"
@@ -13,6 +14,7 @@ namespace {
 using platform::Bitmap;
 using platform::PixelRect;
 using Row = TerminalSnapshot::Row;
+using PrintedRow = ComposedTextPainter::PrintedRow;
 
 /// The cursor's own colours, so that the text is as easy to read as what stands there.
 Attribute attributeAt(const TerminalSnapshot& snapshot) {
@@ -69,40 +71,80 @@ std::unique_ptr<Row> copyOf(const Row& source, std::shared_ptr<CellArena> arena)
     return row;
 }
 
-/// Puts the cells into the order in which they are shown.
-void storeAsShown(Row& row, const Row& source) {
-    std::int64_t column = 0;
-    for (const BidiCell& shown : source.bidiLayout->visualCells) {
-        CharData cell = source.line.charData(shown.logicalCol);
-        if (!shown.display.empty()) cell.setValue(shown.display, cell.width());
-        const int width = cell.width() == 2 ? 2 : 1;
-        if (column + width > row.line.count()) break;
-        row.line.setCharData(column, cell);
-        if (width == 2) row.line.setCharData(column + 1, CharData::character(0, 0, cell.attribute));
-        column += width;
+TerminalSnapshot partOf(const TerminalSnapshot& snapshot, RowRange rows) {
+    TerminalSnapshot part;
+    part.firstRow = snapshot.firstRow + rows.first;
+    part.cols = snapshot.cols;
+    part.rowCount = rows.count();
+    part.renderContext = snapshot.renderContext;
+    for (std::int64_t row = rows.first; row <= rows.last; ++row) {
+        const Row& source = *snapshot.rows[std::size_t(row)];
+        part.rows.push_back(copyOf(source, source.line.arena()));
     }
+    return part;
 }
 
-/// Right-to-left letters are drawn one by one where the row has a layout.
-std::shared_ptr<const BidiRowLayout> layoutAsStored(const BufferLine& line) {
-    auto layout = std::make_shared<BidiRowLayout>();
-    for (std::int64_t column = 0; column < line.count(); ++column)
-        if (!line[column].isSpacerTail())
-            layout->visualCells.push_back(
-                {.logicalCol = column, .width = line.getWidth(column), .display = {}});
-    return layout;
-}
-
-/// Makes everything transparent that is the same in both pictures, outside the text's own cells.
-void keepDifference(Bitmap& picture, const Bitmap& without, const std::vector<PixelRect>& cells) {
-    const auto isOwn = [&](int x, int y) {
-        return std::ranges::any_of(cells, [&](const PixelRect& rect) {
-            return x >= rect.x && x < rect.maxX() && y >= rect.y && y < rect.maxY();
-        });
+/// The rows whose order the text may change: those that share a line with it.
+RowRange rowsAround(const std::vector<PrintedRow>& printed, const TerminalSnapshot& snapshot) {
+    const auto isWrapped = [&](std::int64_t row) {
+        return snapshot.rows[std::size_t(row)]->line.isWrapped();
     };
-    for (int y = 0; y < picture.height(); ++y)
-        for (int x = 0; x < picture.width(); ++x)
-            if (picture.row(y)[x] == without.row(y)[x] && !isOwn(x, y)) picture.row(y)[x] = 0;
+    RowRange rows{printed.front().row, printed.back().row};
+    if (printed.front().isWrapped && rows.first > 0) --rows.first;
+    while (rows.first > 0 && isWrapped(rows.first)) --rows.first;
+    while (rows.last + 1 < std::ssize(snapshot.rows) && isWrapped(rows.last + 1)) ++rows.last;
+    return rows;
+}
+
+/// Puts rows, which share an arena, in the order in which people read them.
+void layOut(std::span<const std::unique_ptr<Row>> rows, const TerminalSnapshot& snapshot) {
+    // Where the text above the view isn't known, what it says about the direction still holds.
+    BufferLine& top = rows.front()->line;
+    BidiPresentationState state = top.bidiState();
+    if (top.isWrapped() && state.supportMode == BidiSupportMode::implicit) {
+        const auto& layout = rows.front()->bidiLayout;
+        state.autodetectDirection = false;
+        state.fallbackDirection = layout ? layout->baseDirection : BidiDirection::leftToRight;
+        top.setBidiState(state);
+    }
+
+    std::vector<SnapshotLines::HostLine> lines;
+    for (const auto& row : rows) lines.push_back({.line = &row->line, .images = {}});
+    const SnapshotSource source{.lines = SnapshotLines(0, lines, top),
+                                .arena = *top.arena(),
+                                .palette = snapshot.ansiColors,
+                                .cols = snapshot.cols,
+                                .linesCount = std::ssize(lines),
+                                .cursor = {},
+                                .maximumBidiParagraphRows = std::ssize(lines)};
+    SnapshotOrder order;
+    for (std::int64_t row = 0; row < std::ssize(lines); ++row)
+        rows[std::size_t(row)]->bidiLayout =
+            order.copyRow(source, row) ? order.rowLayout(source.arena, row) : nullptr;
+}
+
+PixelRect cellOf(const TerminalSnapshot& part, std::int64_t index, std::int64_t column) {
+    const Row& row = *part.rows[std::size_t(index)];
+    const CellPixels cell(*part.renderContext);
+    const int width = cell.width * Stretch(row.line.renderMode()).x;
+    if (row.bidiLayout && column < std::ssize(row.bidiLayout->logicalToVisualCol))
+        column = row.bidiLayout->logicalToVisualCol[std::size_t(column)];
+    return {int(column) * width, int(index) * cell.height, width, cell.height};
+}
+
+/// Keeps what the text changes, and its own cells.
+std::shared_ptr<const Bitmap> difference(const Bitmap& with, const Bitmap& without,
+                                         const std::vector<PixelRect>& cells) {
+    auto changed = std::make_shared<Bitmap>(with.width(), with.height());
+    for (int y = 0; y < with.height(); ++y)
+        for (int x = 0; x < with.width(); ++x)
+            if (with.row(y)[x] != without.row(y)[x]) changed->row(y)[x] = with.row(y)[x];
+    for (const PixelRect& cell : cells) {
+        const PixelRect own = cell.intersected({0, 0, with.width(), with.height()});
+        for (int y = own.y; y < own.maxY(); ++y)
+            std::copy_n(with.row(y) + own.x, own.width, changed->row(y) + own.x);
+    }
+    return changed;
 }
 
 } // namespace
@@ -119,46 +161,44 @@ std::optional<PaintedComposedText> ComposedTextPainter::paint(const TerminalSnap
     if (printed.empty()) return std::nullopt;
 
     // Letters reach into the rows above and below, and theirs into the text.
-    const std::int64_t first = std::max<std::int64_t>(printed.front().row - 1, 0);
-    const std::int64_t last = std::min(printed.back().row + 1, std::ssize(snapshot.rows) - 1);
-    TerminalSnapshot part;
-    part.firstRow = snapshot.firstRow + first;
-    part.cols = snapshot.cols;
-    part.rowCount = last - first + 1;
-    part.renderContext = snapshot.renderContext;
-    for (std::int64_t row = first; row <= last; ++row) {
-        const Row& source = *snapshot.rows[std::size_t(row)];
-        part.rows.push_back(copyOf(source, source.line.arena()));
-    }
-
-    const CellPixels cell(*snapshot.renderContext);
-    const PixelRect place{0, int(first) * cell.height, width, int(part.rowCount) * cell.height};
-    const PixelRect whole{0, 0, place.width, place.height};
-    Bitmap without(place.width, place.height);
-    painter_.paint(part, whole, without);
+    const RowRange changed = rowsAround(printed, snapshot);
+    const RowRange rows{std::max<std::int64_t>(changed.first - 1, 0),
+                        std::min(changed.last + 1, std::ssize(snapshot.rows) - 1)};
+    TerminalSnapshot part = partOf(snapshot, rows);
+    const Bitmap without = picture(part, width);
+    const auto changedRows =
+        std::span(part.rows).subspan(std::size_t(changed.first - rows.first), std::size_t(changed.count()));
+    insert(printed, changed.first, changedRows);
+    if (snapshot.renderContext->bidiHostPolicy == BidiHostPolicy::respectTerminal)
+        layOut(changedRows, snapshot);
+    const Bitmap with = picture(part, width);
 
     std::vector<PixelRect> cells;
-    for (PrintedRow& row : printed) {
-        std::unique_ptr<Row>& changed = part.rows[std::size_t(row.row - first)];
-        changed = withText(*changed, row);
-        const int cellWidth = cell.width * Stretch(changed->line.renderMode()).x;
-        cells.push_back({int(row.columns.start) * cellWidth, int(row.row - first) * cell.height,
-                         int(row.columns.end - row.columns.start) * cellWidth, cell.height});
+    PixelRect firstCells;
+    for (const PrintedRow& row : printed) {
+        for (std::int64_t column = row.columns.start; column < row.columns.end; ++column) {
+            cells.push_back(cellOf(part, row.row - rows.first, column));
+            if (&row == &printed.front()) firstCells = firstCells.united(cells.back());
+        }
     }
+    const int top = int(rows.first) * CellPixels(*snapshot.renderContext).height;
     PixelRect caret = caretCells(snapshot); // the text may begin elsewhere, and stands for the caret too
-    caret.y -= place.y;
+    caret.y -= top;
     cells.push_back(caret);
-    const auto picture = std::make_shared<Bitmap>(place.width, place.height);
-    painter_.paint(part, whole, *picture);
-    keepDifference(*picture, without, cells);
-
-    PixelRect firstCells = cells.front();
-    firstCells.y += place.y;
-    return PaintedComposedText{.place = place, .picture = picture, .firstCells = firstCells};
+    firstCells.y += top;
+    return PaintedComposedText{.place = {0, top, with.width(), with.height()},
+                               .picture = difference(with, without, cells),
+                               .firstCells = firstCells};
 }
 
-auto ComposedTextPainter::print(const TerminalSnapshot& snapshot, const ComposedText& text)
-    -> std::vector<PrintedRow> {
+Bitmap ComposedTextPainter::picture(const TerminalSnapshot& part, int width) {
+    Bitmap picture(width, int(part.rowCount) * CellPixels(*part.renderContext).height);
+    painter_.paint(part, {0, 0, picture.width(), picture.height()}, picture);
+    return picture;
+}
+
+std::vector<PrintedRow> ComposedTextPainter::print(const TerminalSnapshot& snapshot,
+                                                   const ComposedText& text) {
     const bool fits = printer_ && printer_->cols() == snapshot.cols &&
                       printer_->rows() == snapshot.rowCount &&
                       printer_->options().regionalIndicatorWidth == text.regionalIndicatorWidth;
@@ -173,7 +213,7 @@ auto ComposedTextPainter::print(const TerminalSnapshot& snapshot, const Composed
         printer.resetToInitialState();
         Buffer& buffer = printer.buffer();
         buffer.setY(snapshot.cursor->screenRow);
-        buffer.setX(snapshot.cursor->visualCol);
+        buffer.setX(snapshot.cursor->logicalCol);
         buffer.setPendingWrap(snapshot.cursor->isWrapPending);
         const Attribute attribute = attributeAt(snapshot);
         for (const ComposedText::Piece& piece : text.pieces) {
@@ -182,18 +222,33 @@ auto ComposedTextPainter::print(const TerminalSnapshot& snapshot, const Composed
         }
         std::vector<PrintedRow> rows;
         for (std::int64_t row = 0; row < printer.rows(); ++row) {
-            const ColumnRange columns = printedColumns(buffer.lines()[buffer.yBase() + row]);
-            if (columns.start < columns.end) rows.push_back({.row = row, .columns = columns});
+            const BufferLine& line = buffer.lines()[buffer.yBase() + row];
+            const ColumnRange columns = printedColumns(line);
+            if (columns.start < columns.end)
+                rows.push_back({.row = row, .columns = columns, .isWrapped = line.isWrapped()});
         }
         return rows;
     });
 }
 
-/// The row as if the text had been printed there. Its columns grow by halves of wide characters that went.
-std::unique_ptr<Row> ComposedTextPainter::withText(const Row& source, PrintedRow& printed) {
-    std::unique_ptr<Row> row = copyOf(source, std::make_shared<CellArena>());
-    if (source.bidiLayout) storeAsShown(*row, source);
-    BufferLine& line = row->line;
+/// Prints the text over copies of the rows, the first of which is `firstRow` of the view.
+void ComposedTextPainter::insert(std::vector<PrintedRow>& printed, std::int64_t firstRow,
+                                 std::span<std::unique_ptr<Row>> rows) {
+    const auto arena = std::make_shared<CellArena>();
+    for (auto& row : rows) row = copyOf(*row, arena);
+    for (PrintedRow& row : printed) {
+        const auto index = std::size_t(row.row - firstRow);
+        BufferLine& line = rows[index]->line;
+        if (row.isWrapped && index > 0) {
+            line.setWrapped(true);
+            line.setBidiState(rows[index - 1]->line.bidiState());
+        }
+        insert(row, line);
+    }
+}
+
+/// Prints a row of the text over the line. Its columns grow by halves of wide characters that went.
+void ComposedTextPainter::insert(PrintedRow& printed, BufferLine& line) {
     ColumnRange& columns = printed.columns;
     columns.end = std::min(columns.end, line.count());
     const ColumnRange text = columns;
@@ -207,8 +262,6 @@ std::unique_ptr<Row> ComposedTextPainter::withText(const Row& source, PrintedRow
         for (std::int64_t column = text.start; column < text.end; ++column)
             line.setCharData(column, from.charData(column));
     });
-    if (source.bidiLayout) row->bidiLayout = layoutAsStored(line);
-    return row;
 }
 
 } // namespace cobaltine

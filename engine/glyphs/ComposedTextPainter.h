@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 namespace cobaltine {
@@ -17,7 +18,7 @@ struct PaintedComposedText {
     platform::PixelRect place;
     /// Transparent where the text leaves the screen as it is.
     std::shared_ptr<const platform::Bitmap> picture;
-    platform::PixelRect firstCells; ///< those of the first character
+    platform::PixelRect firstCells; ///< those in its first row
 };
 
 /// Draws composed text as the screen would show it if it were printed at the cursor.
@@ -33,13 +34,18 @@ class ComposedTextPainter {
     std::optional<PaintedComposedText> paint(const TerminalSnapshot& snapshot, const ComposedText& text,
                                              int width);
 
-  private:
     struct PrintedRow {
         std::int64_t row = 0; ///< of the view
         ColumnRange columns;
+        bool isWrapped = false; ///< goes on with the row above
     };
+
+  private:
     std::vector<PrintedRow> print(const TerminalSnapshot& snapshot, const ComposedText& text);
-    std::unique_ptr<TerminalSnapshot::Row> withText(const TerminalSnapshot::Row& source, PrintedRow& printed);
+    void insert(std::vector<PrintedRow>& printed, std::int64_t firstRow,
+                std::span<std::unique_ptr<TerminalSnapshot::Row>> rows);
+    void insert(PrintedRow& printed, BufferLine& line);
+    platform::Bitmap picture(const TerminalSnapshot& part, int width);
 
     std::shared_ptr<Terminal> printer_;
     FramePainter painter_;

@@ -37,6 +37,17 @@ const ComposedCase composed[] = {
     {"on the last row", "\x1b[4;7H", U"日本語", "\x1b[3;7H日本語"},
     {"behind the last cell", "\x1b[4;1H12345678", U"日", "\x1b[4;1H日"},
     {"letters of double width", "\x1b#6ab", U"日", "日"},
+    {"from right to left", "abc ", U"שלום", "שלום"},
+    {"in an empty row", "", U"אבג", "אבג"},
+    {"behind text from right to left", "אבג ", U"דה", "דה"},
+    {"Latin letters there", "אבג ab", U"c", "c"},
+    {"over text from right to left", "אבגדה\x1b[1;2H", U"xy", "xy"},
+    {"joined to the letter before it", "بب", U"ب", "ب"},
+    {"from right to left over the edge", "אבגדהוז", U"חטיכ", "חטיכ"},
+    {"behind a full row from right to left", "אבגדהוזח", U"ab", "ab"},
+    {"below the first row of a text", "אבגדהוזח12", U"34", "34"},
+    {"and on the last row", "\x1b[4;5H", U"אבגדהו", "\x1b[3;5Hאבגדהו"},
+    {"where the program sets the order", "\x1b[8l\x1b[2 kab", U"cd", "cd"},
     {"a control character", "", U"a\x1b[2Jb\r\n\u009b2J", "a[2Jb2J"},
 };
 
@@ -88,21 +99,6 @@ TEST(ComposedText, FollowsTheCursorAndLeavesTheViewWithIt) {
     window.withTerminal([](Terminal& terminal) { terminal.buffer().setYDisp(0); });
     start("");
     EXPECT_TRUE(window.picture.composedTextStart().isEmpty());
-}
-
-TEST(ComposedText, LeavesTheRestOfARightToLeftRowAsItIs) {
-    PaintedTerminal window({.cols = 8, .rows = 1}, 1);
-    const Bitmap before = window.shown("אבג abc");
-    window.owner.withSnapshot([&](const TerminalSnapshot& snapshot) {
-        window.picture.paintComposedText(snapshot, plainText(U"x"));
-    });
-    Bitmap after = PaintedTerminal::composed(window.picture);
-    const platform::PixelRect cell = window.picture.composedTextStart();
-    const Bitmap letter = PaintedTerminal({.cols = 8, .rows = 1}, 1).shown("x");
-    EXPECT_EQ(difference(cutOut(after, cell), cutOut(letter, {0, 0, cell.width, cell.height})), "");
-    for (int y = 0; y < cell.height; ++y)
-        for (int x = cell.x; x < cell.maxX(); ++x) after.row(y)[x] = before.row(y)[x];
-    EXPECT_EQ(difference(after, before), "");
 }
 
 TEST(ComposedText, TakesTheFormatsOfTheInputMethod) {
