@@ -12,7 +12,7 @@ using platform::KeyEvent;
 using platform::KeyModifier;
 
 void ViewKeyboard::keyEvent(const QKeyEvent& event) {
-    const std::optional<KeyEvent> key = reader_.read(event);
+    std::optional<KeyEvent> key = reader_.read(event);
     if (!key) return;
     const bool isPress = key->type == KeyEvent::Type::down;
     if (isPress && (scrollsPage(event) || pastes(event))) return;
@@ -21,6 +21,10 @@ void ViewKeyboard::keyEvent(const QKeyEvent& event) {
                                                                          .symbol = event.nativeVirtualKey(),
                                                                          .isRepeat = key->isRepeat,
                                                                          .isPress = isPress});
+    // Old programs know the arrows of the keypad as arrows alone: vim would type digits.
+    const bool isOldProgram = current_->facts.modes.kittyFlags.isEmpty();
+    if (isOldProgram && key->modifiers.contains(KeyModifier::function))
+        key->modifiers.remove(KeyModifier::numericPad);
     switch (key->type) {
     case KeyEvent::Type::down: router.keyDown(*key); break;
     case KeyEvent::Type::up: router.keyUp(*key); break;

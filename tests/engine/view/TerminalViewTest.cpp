@@ -75,6 +75,9 @@ TEST(TerminalView, sendsKeysAsTheProgramWantsThem) {
         {"", Qt::Key_Up, {}, "", "\033[A"},
         {"\033[?1h", Qt::Key_Up, {}, "", "\033OA"},
         {"\033[?1049h", Qt::Key_PageUp, {}, "", "\033[5~"},
+        {"\033[?1h\033=", Qt::Key_Left, Qt::KeypadModifier, "", "\033OD"},
+        {"\033[?1h\033=", Qt::Key_Delete, Qt::KeypadModifier, "\x7f", "\033[3~"},
+        {"\033[>1u", Qt::Key_Left, Qt::KeypadModifier, "", "\033[57417u"},
         {"\033[>1u", Qt::Key_I, Qt::ControlModifier, "\t", "\033[105;5u"},
     };
     for (const Case& each : cases) {
