@@ -27,10 +27,9 @@ std::unique_ptr<BufferLine> Buffer::makeBlankLine(const BufferLine::Blank& blank
     return std::make_unique<BufferLine>(cols_, arena_, blank);
 }
 
-void Buffer::fillViewportRows(const Attribute& attribute) {
+void Buffer::fillViewportRows() {
     if (lines_.count() != 0) return;
-    const PackedCell fill = blankCell(attribute);
-    for (std::int64_t row = 0; row < rows_; ++row) lines_.append({.fill = fill, .bidi = defaultBidiState});
+    for (std::int64_t row = 0; row < rows_; ++row) lines_.append({.fill = {}, .bidi = defaultBidiState});
 }
 
 void Buffer::loosenWrapBelowCursor() {
@@ -59,8 +58,12 @@ void Buffer::rebindCells(std::shared_ptr<CellArena> arena) {
     for (std::int64_t row = 0; row < lines_.count(); ++row) lines_[row].rebind(arena_);
 }
 
-void Buffer::clear() {
+void Buffer::clearLines() {
     discardOldest(lines_.count());
+}
+
+void Buffer::clear() {
+    clearLines();
     lines_.setMaxLength(getCorrectBufferLength(rows_));
     x_ = y_ = yBase_ = yDisp_ = linesTop_ = 0;
     pendingWrap_ = false;

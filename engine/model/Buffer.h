@@ -57,11 +57,9 @@ class Buffer {
     /// Moves every line into another arena.
     void rebindCells(std::shared_ptr<CellArena> arena);
 
-    /// The cell that erasing with the attribute leaves.
-    PackedCell blankCell(const Attribute& attribute) { return arena_->blankCell(attribute); }
     std::unique_ptr<BufferLine> makeBlankLine(const BufferLine::Blank& blank) const;
     /// Gives an empty buffer its screen.
-    void fillViewportRows(const Attribute& attribute = {});
+    void fillViewportRows();
 
     /// The cell at a row of the view, as far as the user has scrolled, or at a ring row; empty beyond the
     /// line.
@@ -88,6 +86,7 @@ class Buffer {
     void changeHistorySize(std::optional<std::int64_t> scrollback);
     void clearScrollback();
 
+    void clearLines();
     /// As new, without lines. What a program set up as tab stops and modes stays.
     void clear();
     /// Forgets the saved cursor and the left and right margins.

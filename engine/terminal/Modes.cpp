@@ -133,11 +133,11 @@ void screenChosen(Terminal& terminal) {
 }
 
 void showAlternateScreen(Terminal& terminal, bool on) {
-    on ? terminal.activateAltBuffer({}, false) : terminal.activateNormalBuffer(false);
+    on ? terminal.activateAltBuffer(false) : terminal.activateNormalBuffer(false);
     screenChosen(terminal);
 }
 void showClearedAlternateScreen(Terminal& terminal, bool on) {
-    on ? terminal.activateAltBuffer({}, false) : terminal.activateNormalBuffer(true);
+    on ? terminal.activateAltBuffer(false) : terminal.activateNormalBuffer(true);
     screenChosen(terminal);
 }
 void keepCursor(Terminal& terminal, bool on) {
@@ -145,7 +145,7 @@ void keepCursor(Terminal& terminal, bool on) {
 }
 void showAlternateScreenAndKeepCursor(Terminal& terminal, bool on) {
     if (on) keepCursor(terminal, true);
-    on ? terminal.activateAltBuffer({}, true) : terminal.activateNormalBuffer(true);
+    on ? terminal.activateAltBuffer(true) : terminal.activateNormalBuffer(true);
     if (!on) keepCursor(terminal, false);
     screenChosen(terminal);
 }

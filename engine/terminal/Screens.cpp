@@ -32,13 +32,19 @@ void Terminal::activateNormalBuffer(bool clearAlt) {
     switchTo(*normalBuffer_, shape);
 }
 
-void Terminal::activateAltBuffer(const Attribute& fill, bool clearPointerShapes) {
-    if (buffer_ == altBuffer_.get()) return;
+void Terminal::activateAltBuffer(bool clearAlt) {
+    const bool isShown = isCurrentBufferAlternate();
+    if (isShown && !clearAlt) return;
     const std::optional<MousePointerShape> shape = buffer_->pointerShape();
-    if (clearPointerShapes) altBuffer_->mousePointerShapes.clear();
-    semanticNoteAlternateScreenSwitch(*this);
-    carryCursor(*buffer_, *altBuffer_);
-    altBuffer_->fillViewportRows(fill);
+    if (!isShown) {
+        semanticNoteAlternateScreenSwitch(*this);
+        carryCursor(*buffer_, *altBuffer_);
+    }
+    if (clearAlt) {
+        altBuffer_->mousePointerShapes.clear();
+        altBuffer_->clearLines();
+    }
+    altBuffer_->fillViewportRows();
     switchTo(*altBuffer_, shape);
 }
 

@@ -204,7 +204,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// None while all that is fed is taken whole.
     void setTurnEnd(std::optional<platform::Instant> end) { turnEnd_ = end; }
     void activateNormalBuffer(bool clearAlt);
-    void activateAltBuffer(const Attribute& fill, bool clearPointerShapes);
+    void activateAltBuffer(bool clearAlt);
     /// The number of a style; tries to make room when there is none.
     std::optional<std::uint16_t> internStyle(const Attribute& attribute);
     /// When the arena is full: true when cells may find room now, so that it is worth another try.

@@ -78,8 +78,8 @@ void doSomething(Buffer& buffer, Dice& dice) {
     const std::int64_t top = dice.roll(0, buffer.rows() - 1);
     const std::int64_t bottom = dice.roll(top, buffer.rows() - 1);
     const RowRange region{buffer.yBase() + top, buffer.yBase() + bottom};
-    const PackedCell fill =
-        buffer.blankCell({.bg = Attribute::Color::ansi256(static_cast<std::uint8_t>(dice.roll(0, 1)))});
+    const PackedCell fill = buffer.cellArena()->blankCell(
+        {.bg = Attribute::Color::ansi256(static_cast<std::uint8_t>(dice.roll(0, 1)))});
     BufferLine& line = buffer.cursorLine();
     switch (dice.roll(0, 17)) {
     case 0: buffer.resize({dice.roll(2, 40), dice.roll(1, 12)}); break;

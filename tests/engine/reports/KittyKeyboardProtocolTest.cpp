@@ -61,7 +61,7 @@ TEST(KittyKeyboardProtocol, keepsFlagsAndAStackOfThem) {
 TEST(KittyKeyboardProtocol, keepsTheScreensApartUntilAReset) {
     Program program;
     program.terminal->feed("\033[>1u");
-    program.terminal->activateAltBuffer({}, false);
+    program.terminal->activateAltBuffer(false);
     EXPECT_EQ(program.flagsAfter(""), "\033[?0u");
     EXPECT_EQ(program.flagsAfter("\033[>2u"), "\033[?2u");
     program.terminal->activateNormalBuffer(false);

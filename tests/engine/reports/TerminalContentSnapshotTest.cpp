@@ -158,7 +158,7 @@ TEST_F(TerminalContentSnapshotTest, tellsTheScreenItCopiedFromTheOneShown) {
     EXPECT_TRUE(snapshot.inputState.applicationCursor);
     EXPECT_TRUE(snapshot.inputState.keyboardEnhancementFlags.isEmpty());
 
-    terminal->activateAltBuffer({}, false);
+    terminal->activateAltBuffer(false);
     buffer.setX(2);
     buffer.setY(1);
     snapshot = contentSnapshotLocked(*terminal, region::Viewport{}, BufferKind::normal);

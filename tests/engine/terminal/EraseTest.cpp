@@ -109,6 +109,7 @@ TEST(Erase, leavesTheBackgroundOfThePen) {
         {"scrolled up in a region", "\033[2;3r\033[S", {3, 2}, none},
         {"scrolled down", "\033[T", {3, 0}, none},
         {"a new alternate screen", "\033[?1049h", {3, 3}, none},
+        {"the same once more", "\033[?1049h\033[J\033[?1049h", {3, 3}, none},
     };
     for (const auto& [name, input, at, color] : cases) {
         Screen screen(size);

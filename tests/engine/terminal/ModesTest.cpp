@@ -128,6 +128,7 @@ TEST(Modes, switchTheScreen) {
         {"and leaves the other one alone", "main\033[?1049halt\033[H\033[?1049l", "main", {4, 0}},
         {"its text stays", "\033[?47halt\033[?47l\033[?47h", "alt", {3, 0}},
         {"or is cleared on leaving", "\033[?47halt\033[?1047l\033[?47h", "", {3, 0}},
+        {"or on the next program's arrival", "\033[?47halt\033[?47l\033[?1049h", "", {3, 0}},
         {"the saved cursor comes back last", "main\033[?1049h\033[3;3H\0337\033[?1049l", "main", {4, 0}},
         {"line feeds begin lines", "a\033[20h\nb\033[20l\nc", "a|b| c", {2, 2}},
         {"no wrapping", "\033[?7l0123456789ab", "012345678b", {9, 0}},
@@ -135,6 +136,17 @@ TEST(Modes, switchTheScreen) {
         {"left and right margins need a VT400", "\033[63\"p\033[?69h\033[3;5s\033[E", "", {0, 1}},
     };
     expectScreens(cases);
+}
+
+// An editor was killed, and `less` comes next.
+TEST(Modes, emptyTheAlternateScreenThatIsShown) {
+    Screen screen;
+    screen.feed("\033[?1049hold\033[2;3r\033[3;10Hx\033[?1049h");
+    EXPECT_EQ(screen.text(), "");
+    const ScreenState state = screen.state();
+    EXPECT_EQ(state.cursor, (Position{9, 2}));
+    EXPECT_TRUE(state.waitsToWrap);
+    EXPECT_EQ(screen->buffer().scrollTop(), 1);
 }
 
 TEST(Modes, returnToTheirDefaultsBySoftReset) {
