@@ -71,7 +71,7 @@ void cmdInsertLines(Terminal& terminal, const CsiParameters& parameters, std::st
     buffer.setPendingWrap(false);
     const RowRange rows = rowsFromCursor(buffer);
     const std::int64_t count = std::min(countOf(parameters), rows.count());
-    const RowShift shift{.rows = rows, .delta = -count, .fill = terminal.pen.eraseBlank};
+    const RowShift shift{.rows = rows, .delta = -count};
     if (!terminal.modes.margin) {
         shiftLines(terminal, shift);
         const bool movesAny = rows.contains(rows.first + count);
@@ -90,9 +90,7 @@ void cmdDeleteLines(Terminal& terminal, const CsiParameters& parameters, std::st
     Buffer& buffer = terminal.buffer();
     if (isInScrollRegion(buffer)) {
         const RowRange rows = rowsFromCursor(buffer);
-        const RowShift shift{.rows = rows,
-                             .delta = std::min(countOf(parameters), buffer.rows() + 1),
-                             .fill = terminal.pen.eraseBlank};
+        const RowShift shift{.rows = rows, .delta = std::min(countOf(parameters), buffer.rows() + 1)};
         if (!terminal.modes.margin) {
             shiftLines(terminal, shift);
             hardenBidiLineShiftBoundaries(

@@ -72,7 +72,7 @@ void scrollIntoScrollback(Terminal& terminal, RowRange region, const BufferLine:
 /// only for a line as a whole.
 void scrollBand(Terminal& terminal, RowRange region, std::int64_t delta) {
     CircularBufferLineList& lines = terminal.buffer().lines();
-    shiftBand(terminal, {.rows = region, .delta = delta, .fill = terminal.pen.eraseBlank});
+    shiftBand(terminal, {.rows = region, .delta = delta});
     for (std::int64_t row = region.first; row <= region.last; ++row) {
         lines[row].setWrapCause(WrapCause::none);
         lines[row].setRenderMode(RenderLineMode::single);
@@ -132,7 +132,8 @@ void scroll(Terminal& terminal, WrapCause wrapCause) {
 
 void shiftLines(Terminal& terminal, const RowShift& shift) {
     CircularBufferLineList& lines = terminal.buffer().lines();
-    const BufferLine::Blank blank{.fill = shift.fill, .bidi = terminal.buffer().defaultBidiState};
+    const BufferLine::Blank blank{.fill = terminal.pen.eraseBlank,
+                                  .bidi = terminal.buffer().defaultBidiState};
     for (std::int64_t i = std::min(std::abs(shift.delta), shift.rows.count()); i > 0; --i)
         shift.delta > 0 ? lines.scrollUp(shift.rows, blank) : lines.scrollDown(shift.rows, blank);
     moveSelections(terminal, shift.rows, shift.delta);
@@ -154,7 +155,7 @@ void shiftBand(Terminal& terminal, const RowShift& shift) {
                 lines[from],
                 {.from = columns.start, .to = columns.start, .count = columns.end - columns.start});
         } else {
-            lines[row].replaceCells(columns, shift.fill);
+            lines[row].replaceCells(columns, terminal.pen.eraseBlank);
         }
     }
     terminal.selections.forEachActive([&](RegisteredSelection& selection) {
@@ -185,7 +186,7 @@ void reverseIndex(Terminal& terminal) {
 
     const RowRange region = scrollRegion(buffer);
     if (spansScreen(columns, terminal)) {
-        shiftLines(terminal, {.rows = region, .delta = -1, .fill = terminal.pen.eraseBlank});
+        shiftLines(terminal, {.rows = region, .delta = -1});
         GraphicsServices::scrollPlacements(terminal, area(region, columns), -1);
     } else {
         scrollBand(terminal, region, -1);
@@ -202,7 +203,7 @@ void cmdScrollUp(Terminal& terminal, const CsiParameters& parameters, std::strin
         return;
     }
     const RowRange region = scrollRegion(buffer);
-    (terminal.modes.margin ? shiftBand : shiftLines)(terminal, {.rows = region, .delta = count, .fill = {}});
+    (terminal.modes.margin ? shiftBand : shiftLines)(terminal, {.rows = region, .delta = count});
     GraphicsServices::scrollPlacements(terminal, area(region, columns), count);
     hardenBidiScrollBoundaries(terminal, 0);
     terminal.refresh(buffer.scrollTop(), buffer.scrollBottom());
@@ -212,7 +213,7 @@ void cmdScrollDown(Terminal& terminal, const CsiParameters& parameters, std::str
     Buffer& buffer = terminal.buffer();
     const std::int64_t count = std::min(countOf(parameters), terminal.rows());
     const RowRange region = scrollRegion(buffer);
-    (terminal.modes.margin ? shiftBand : shiftLines)(terminal, {.rows = region, .delta = -count, .fill = {}});
+    (terminal.modes.margin ? shiftBand : shiftLines)(terminal, {.rows = region, .delta = -count});
     GraphicsServices::scrollPlacements(terminal, area(region, scrolledColumns(terminal)), -count);
     hardenBidiScrollBoundaries(terminal, count);
     terminal.refresh(buffer.scrollTop(), buffer.scrollBottom());

@@ -25,7 +25,6 @@ ColumnRange scrolledColumns(const Terminal& terminal);
 struct RowShift {
     RowRange rows;
     std::int64_t delta = 0;
-    PackedCell fill;
 };
 /// Moves whole lines.
 void shiftLines(Terminal& terminal, const RowShift& shift);

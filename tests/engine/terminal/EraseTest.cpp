@@ -85,7 +85,7 @@ TEST(Erase, adjustsThePicture) {
     EXPECT_EQ(line.charData(0).attribute, (Attribute{.fg = CellColor::ansi256(1)}));
 }
 
-// What comes into view is blue where programs count on it, and has no colour elsewhere.
+// What comes into view is blue, but for another screen.
 TEST(Erase, leavesTheBackgroundOfThePen) {
     const CellColor blue = CellColor::ansi256(4);
     const CellColor none;
@@ -106,8 +106,10 @@ TEST(Erase, leavesTheBackgroundOfThePen) {
         {"an index", "\033[4H\033D", {3, 3}, blue},
         {"a reverse index", "\033M", {3, 0}, blue},
         {"scrolled up into the scrollback", "\033[S", {3, 3}, blue},
-        {"scrolled up in a region", "\033[2;3r\033[S", {3, 2}, none},
-        {"scrolled down", "\033[T", {3, 0}, none},
+        {"scrolled up in a region", "\033[2;3r\033[S", {3, 2}, blue},
+        {"scrolled up between margins", "\033[?69h\033[2;4s\033[S", {3, 3}, blue},
+        {"scrolled down", "\033[T", {3, 0}, blue},
+        {"scrolled down between margins", "\033[?69h\033[2;4s\033[T", {3, 0}, blue},
         {"a new alternate screen", "\033[?1049h", {3, 3}, none},
         {"the same once more", "\033[?1049h\033[J\033[?1049h", {3, 3}, none},
     };
