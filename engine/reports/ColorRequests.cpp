@@ -14,8 +14,9 @@ void answer(Terminal& terminal, std::int64_t code, const Color& color) {
     terminal.sendOsc(std::to_string(code) + ";" + color.formatted());
 }
 
-void changePalette(Terminal& terminal, std::int64_t index, const Color& color) {
+void changePalette(Terminal& terminal, std::int64_t index, const Color& color, bool isProgramsOwn) {
     terminal.colors.palette[static_cast<std::size_t>(index)] = color;
+    terminal.colors.changed[static_cast<std::size_t>(index)] = isProgramsOwn;
     if (terminal.delegate()) terminal.delegate()->colorChanged(terminal, static_cast<int>(index));
 }
 
@@ -27,6 +28,7 @@ void setDefaultColor(Terminal& terminal, DynamicColor which, const Color& curren
     override = {.host = isProgramsOwn ? override->host : current, .program = color};
 
     // The delegate hears of it twice: the terminal keeps silent when it is just being told of another change.
+    terminal.colors.isProgramsTurn = true;
     if (which == foreground) {
         terminal.setForegroundColor(color);
         if (terminal.delegate()) terminal.delegate()->setForegroundColor(terminal, color);
@@ -34,6 +36,7 @@ void setDefaultColor(Terminal& terminal, DynamicColor which, const Color& curren
         terminal.setBackgroundColor(color);
         if (terminal.delegate()) terminal.delegate()->setBackgroundColor(terminal, color);
     }
+    terminal.colors.isProgramsTurn = false;
 }
 
 DefaultColors currentColors(Terminal& terminal) {
@@ -70,7 +73,7 @@ void oscChangeOrQueryColorIndex(Terminal& terminal, Bytes payload) {
                              terminal.colors.palette[static_cast<std::size_t>(*index)].formatted());
             rest->remove_prefix(rest->starts_with("?;") ? 2 : 1);
         } else if (const auto color = Color::parseLenient(takeField(rest, ';'))) {
-            changePalette(terminal, *index, *color);
+            changePalette(terminal, *index, *color, true);
         }
     }
 }
@@ -88,11 +91,13 @@ void resetDynamicColor(Terminal& terminal, bool isForeground) {
     const auto override =
         std::exchange(isForeground ? colors.foregroundOverride : colors.backgroundOverride, {});
     if (!override || override->program != (isForeground ? colors.foreground : colors.background)) return;
+    colors.isProgramsTurn = true;
     if (isForeground) {
         terminal.setForegroundColor(override->host);
     } else {
         terminal.setBackgroundColor(override->host);
     }
+    colors.isProgramsTurn = false;
 }
 
 void oscResetColor(Terminal& terminal, Bytes payload) {
@@ -106,11 +111,12 @@ void oscResetColor(Terminal& terminal, Bytes payload) {
 void resetColor(Terminal& terminal, std::int64_t index) {
     const std::vector<Color>& defaults = terminal.colors.defaults;
     if (index < 0 || index >= std::ssize(defaults)) return;
-    changePalette(terminal, index, defaults[static_cast<std::size_t>(index)]);
+    changePalette(terminal, index, defaults[static_cast<std::size_t>(index)], false);
 }
 
 void resetAllColors(Terminal& terminal) {
     terminal.colors.palette = terminal.colors.defaults;
+    terminal.colors.changed.reset();
     if (terminal.delegate()) terminal.delegate()->colorChanged(terminal, {});
 }
 

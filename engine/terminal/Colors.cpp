@@ -17,7 +17,10 @@ void Terminal::rebuildAnsiPalette(bool notifyDelegate) {
                   colors.installed, {.background = colors.background,
                                      .foreground = colors.foreground,
                                      .harmonious = strategy == Ansi256PaletteStrategy::base16LabHarmonious});
-    colors.palette = colors.defaults;
+    if (!colors.isProgramsTurn) colors.changed.reset();
+    std::vector<Color> former = std::exchange(colors.palette, colors.defaults);
+    for (std::size_t index = 0; index < former.size(); ++index)
+        if (colors.changed[index]) colors.palette[index] = former[index];
     if (notifyDelegate && delegate_) delegate_->colorChanged(*this, {});
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/model/Color.h"
 
+#include <bitset>
 #include <optional>
 #include <vector>
 
@@ -14,6 +15,9 @@ struct TerminalColors {
     std::vector<Color> installed; ///< the 16 base colours
     std::vector<Color> defaults;  ///< the 256 made of them
     std::vector<Color> palette;   ///< the same, with what programs changed
+    std::bitset<256> changed;     ///< which those are
+    /// A program is changing the text's colour or the ground. What it chose for the palette stays.
+    bool isProgramsTurn = false;
 
     Color foreground = Color::defaultForeground;
     Color background = Color::defaultBackground;

@@ -51,6 +51,36 @@ TEST_F(TerminalTest, tellsAColorOnceAndMixesThePaletteAnew) {
     EXPECT_EQ(host.heard, (Heard{"color all", "foreground"}));
 }
 
+// Programs set the palette first, then text and ground.
+TEST_F(TerminalTest, keepsThePaletteThatAProgramChose) {
+    const Color chosen = Color::fromRgb8(1, 2, 3);
+    const auto& palette = terminal->colors.palette;
+    const auto choose = [&] { terminal->feed("\033]4;1;#010203;2;#010203\a\033]104;2\a"); };
+    for (const char* change : {"\033]10;#123456\a", "\033]11;#fedcba\a", "\033]110\a", "\033]111\a"}) {
+        choose();
+        const Color mixed = palette[145];
+        terminal->feed(change);
+        EXPECT_EQ(palette[1], chosen) << change;
+        EXPECT_EQ(palette[2], terminal->colors.defaults[2]) << change;
+        EXPECT_NE(palette[145], mixed) << change;
+    }
+
+    const std::function<void()> ends[] = {
+        [&] { terminal->feed("\033]104\a\033]10;#123456\a"); },
+        [&] { terminal->feed("\033[!p"); },
+        [&] { terminal->programEnded(); },
+        [&] { terminal->setForegroundColor(chosen); },
+        [&] { terminal->setBackgroundColor(chosen); },
+        [&] { terminal->installPalette(Color::terminalAppColors); },
+        [&] { terminal->setAnsi256PaletteStrategy(Ansi256PaletteStrategy::xterm); },
+    };
+    for (const auto& end : ends) {
+        choose();
+        end();
+        EXPECT_EQ(palette, terminal->colors.defaults) << &end - ends;
+    }
+}
+
 TEST_F(TerminalTest, reportsItsSizeInTheByteStreamWhenAsked) {
     terminal->modes.inBandSizeReports = true;
     terminal->resize({.cols = 1, .rows = 0});
