@@ -119,15 +119,14 @@ void Terminal::resetModes(bool isReset) {
 }
 
 void Terminal::resetToInitialState() {
+    showCursor();
     resetBidi(*this);
     options_.rows = rows_;
     options_.cols = cols_;
 
-    const bool wasCursorHidden = modes.cursorHidden;
     const bool hadDirectory = hostCurrentDirectory.has_value();
     setup(true);
     GraphicsServices::clearAll(*this);
-    modes.cursorHidden = wasCursorHidden;
     refresh(0, rows_ - 1);
     if (!delegate_) return;
     delegate_->bufferActivated(*this);

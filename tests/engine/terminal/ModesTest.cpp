@@ -177,14 +177,15 @@ TEST(Modes, returnToTheirDefaultsByFullReset) {
     host->hostCurrentDirectory = "file:///";
     const Heard heard = host.heardOf("\033c");
     EXPECT_EQ(std::ranges::count(heard, "mouse"), 1);
+    EXPECT_EQ(std::ranges::count(heard, "cursor shown"), 1);
     EXPECT_EQ(std::ranges::count(heard, "colors"), 1);
     EXPECT_EQ(std::ranges::count(heard, "go on"), 1);
     EXPECT_TRUE(heard.size() > 1 && heard[heard.size() - 2] == "screen" && heard.back() == "directory");
     for (const char* mode :
-         {"1", "4", "5", "6", "25", "45", "47", "95", "1002", "1004", "1006", "1045", "2004", "2026"})
-        EXPECT_EQ(host.report("?" + std::string(mode)), "\033[?" + std::string(mode) + ";2$y")
-            << "the cursor stays hidden";
-    EXPECT_EQ(host.report("?7"), "\033[?7;1$y");
+         {"1", "4", "5", "6", "45", "47", "95", "1002", "1004", "1006", "1045", "2004", "2026"})
+        EXPECT_EQ(host.report("?" + std::string(mode)), "\033[?" + std::string(mode) + ";2$y");
+    for (const char* mode : {"7", "25"})
+        EXPECT_EQ(host.report("?" + std::string(mode)), "\033[?" + std::string(mode) + ";1$y");
     EXPECT_EQ(host.state().cursor, (Position{0, 0}));
     EXPECT_EQ(host->buffer().lines().count(), 4) << "the scrollback is gone, too";
     host.feed("q\033[?2004h\033[?2004r");
