@@ -109,7 +109,7 @@ std::optional<FrameTerminalSize> TerminalRenderSession::resizeLocked(const Frame
                                   .height = request.viewState.cellPixelHeight};
     const std::optional<FrameTerminalSize>& size = request.pendingSize;
     if (!size || request.sizeGeneration != mailbox.sizeGeneration() ||
-        *size == FrameTerminalSize{terminal->cols(), terminal->rows()}) {
+        terminal->hasSize({.cols = size->cols, .rows = size->rows})) {
         terminal->updatePixelGeometry(cell);
         return std::nullopt;
     }

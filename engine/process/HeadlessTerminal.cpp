@@ -77,6 +77,10 @@ void HeadlessTerminal::send(Terminal&, Bytes data) {
     process_->send(data);
 }
 
+void HeadlessTerminal::sizeChanged(Terminal&) {
+    process_->updateWindowSize(getWindowSize());
+}
+
 void HeadlessTerminal::hostCurrentDirectoryUpdated(Terminal& source) {
     dir = source.hostCurrentDirectory;
 }

@@ -73,6 +73,7 @@ class HeadlessTerminal : public TerminalDelegate, public LocalProcessDelegate {
     std::vector<Bitmap> images; ///< the newest ones, in the order in which they came
 
     void send(Terminal& source, Bytes data) override;
+    void sizeChanged(Terminal& source) override;
     void hostCurrentDirectoryUpdated(Terminal& source) override;
     void createImageFromBitmap(Terminal& source, std::vector<std::uint8_t>& bytes, std::int64_t width,
                                std::int64_t height) override;

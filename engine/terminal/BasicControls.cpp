@@ -175,8 +175,6 @@ void cmdSet8BitControls(Terminal& terminal) {
 }
 
 void cmdReset(Terminal& terminal) {
-    if (terminal.modes.allow80To132 && terminal.cols() == 132)
-        terminal.resize({.cols = 80, .rows = terminal.rows()});
     terminal.resetToInitialState();
     terminal.endLongTurn();
 }

@@ -89,7 +89,7 @@ void clearForNewColumns(Terminal& terminal) {
 
 void setColumns(Terminal& terminal, bool wide) {
     if (!terminal.modes.allow80To132) return;
-    terminal.resize({.cols = wide ? 132 : 80, .rows = terminal.rows()});
+    terminal.setProgramColumns(wide ? 132 : 80);
     terminal.setMarginMode(false);
     resetMargins(terminal.normalBuffer());
     resetMargins(terminal.altBuffer());
@@ -98,7 +98,6 @@ void setColumns(Terminal& terminal, bool wide) {
     if (!terminal.modes.noClearOnColumnChange || terminal.modes.conformance != TerminalConformance::vt500)
         clearForNewColumns(terminal);
     terminal.refresh(0, terminal.rows() - 1);
-    if (terminal.delegate()) terminal.delegate()->sizeChanged(terminal);
 }
 Report reportColumns(Terminal& terminal) {
     return stateOf(terminal.buffer().cols() == 132);

@@ -22,12 +22,13 @@ void Terminal::programEnded() {
     clipboard->reset();
     endSynchronizedOutput();
     parser_ = EscapeSequenceParser(options_.maximumOscBytes); // in the middle of a sequence, perhaps
+    resetModes(true);
+    returnToHostColumns();
     leaveAlternateScreen();
 
     resetBidi(*this);
     resetMousePointerShapes(*this);
     resetSemanticPromptState(*this, false);
-    resetModes(true);
     normalKeyboard = altKeyboard = {};
     charsets = {};
     setCurrentAttribute({});

@@ -71,8 +71,21 @@ void Terminal::resizeNormalBufferToCurrentGridIfNeeded() {
 }
 
 void Terminal::resize(Size size, std::optional<CellSize> committedCellSize) {
+    hostCols_ = std::max(size.cols, minimumCols);
+    changeSize({hostCols_, std::max(size.rows, minimumRows)}, committedCellSize);
+}
+
+void Terminal::setProgramColumns(std::int64_t cols) {
+    changeSize({cols, rows_}, {});
+    if (delegate_) delegate_->sizeChanged(*this);
+}
+
+void Terminal::returnToHostColumns() {
+    if (cols_ != hostCols_) setProgramColumns(hostCols_);
+}
+
+void Terminal::changeSize(Size size, std::optional<CellSize> committedCellSize) {
     endSynchronizedOutput();
-    size = {std::max(size.cols, minimumCols), std::max(size.rows, minimumRows)};
     if (size != Size{cols_, rows_}) {
         resizeBuffers({size.cols, size.rows});
         options_.cols = cols_ = size.cols;

@@ -49,7 +49,7 @@ Terminal::~Terminal() {
 
 void Terminal::setup(bool isReset) {
     styleReclamationRetryBytes_ = 0;
-    cols_ = std::max(options_.cols, minimumCols);
+    hostCols_ = cols_ = std::max(options_.cols, minimumCols);
     rows_ = std::max(options_.rows, minimumRows);
     std::unique_ptr<Buffer> formerNormalBuffer; // lives on while the switch below reads it
     if (isReset) {
@@ -119,6 +119,7 @@ void Terminal::resetModes(bool isReset) {
 }
 
 void Terminal::resetToInitialState() {
+    returnToHostColumns();
     showCursor();
     resetBidi(*this);
     options_.rows = rows_;

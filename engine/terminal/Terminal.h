@@ -103,7 +103,10 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
         bool operator==(const Size&) const = default;
     };
     using CellSize = TerminalDelegate::CellSize;
+    /// For the host. A program may choose other columns for as long as it runs.
     void resize(Size size, std::optional<CellSize> committedCellSize = {});
+    /// Whether the host gave it this size and no program changed it.
+    bool hasSize(Size size) const { return size == Size{cols_, rows_} && cols_ == hostCols_; }
     void updatePixelGeometry(CellSize cell);
 
     // The two screens.
@@ -203,6 +206,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     }
     /// None while all that is fed is taken whole.
     void setTurnEnd(std::optional<platform::Instant> end) { turnEnd_ = end; }
+    void setProgramColumns(std::int64_t cols);
     void activateNormalBuffer(bool clearAlt);
     void activateAltBuffer(bool clearAlt);
     /// The number of a style; tries to make room when there is none.
@@ -272,6 +276,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void leaveAlternateScreen();
     void carryCursor(const Buffer& from, Buffer& to);
     void switchTo(Buffer& buffer, std::optional<MousePointerShape> formerShape);
+    void returnToHostColumns();
+    void changeSize(Size size, std::optional<CellSize> committedCellSize);
     void resizeBuffers(Buffer::Size size);
     void resizeNormalBufferToCurrentGridIfNeeded();
     bool reclaimStyles(const Attribute& wanted);
@@ -288,6 +294,7 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     const CursorStyle defaultCursorStyle_;
     std::int64_t cols_;
     std::int64_t rows_;
+    std::int64_t hostCols_ = 0;
 
     std::shared_ptr<CellArena> arena_ = std::make_shared<CellArena>();
     std::unique_ptr<Buffer> normalBuffer_;

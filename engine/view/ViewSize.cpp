@@ -50,7 +50,7 @@ bool ViewSize::process(QSize size) {
 
     enum class Change : std::uint8_t { none, pixels, grid };
     const Change change = parts_.locked([&](Terminal& terminal) {
-        if (grid == FrameTerminalSize{terminal.cols(), terminal.rows()}) {
+        if (terminal.hasSize({.cols = grid.cols, .rows = grid.rows})) {
             const auto former = terminal.pixelGeometry;
             terminal.updatePixelGeometry(geometry_.cellPixels);
             return terminal.pixelGeometry == former ? Change::none : Change::pixels;

@@ -46,9 +46,10 @@ TEST_P(HeadlessTerminalTest, letsAProgramAndItsUserTalk) {
     const auto terminal = HeadlessTerminal::make(setup());
     terminal->process().startProcess(
         {.executable = "/bin/sh",
-         .args = {"-c", "stty -echo -icanon; printf '\\033[6n'; answer=$(head -c 6 | tail -c 5); stty size;"
+         .args = {"-c", "stty -echo -icanon; size=$(stty size); printf '\\033[?40;3h\\033[6n';"
+                        "answer=$(head -c 6 | tail -c 5); echo \"$size, $(stty size)\";"
                         "read -r word; echo \"$answer $word\"; exit 3"}});
-    ASSERT_TRUE(turnUntilShown(*terminal, 0, "5 40"));
+    ASSERT_TRUE(turnUntilShown(*terminal, 0, "5 40, 5 132"));
     terminal->send("typed\r");
     ASSERT_TRUE(queue->turnUntil([&] { return !ends.empty(); }));
     EXPECT_EQ(rowText(*terminal, 1), "[1;1R typed");

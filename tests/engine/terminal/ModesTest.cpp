@@ -104,9 +104,9 @@ TEST(Modes, areSavedAndRestored) {
 }
 
 TEST(Modes, changeTheNumberOfColumns) {
-    Host host({.cols = 80, .rows = 3});
+    Host host({.cols = 100, .rows = 3});
     EXPECT_EQ(host.heardOf("text\033[?3h"), Heard{}) << "a program must allow it first";
-    EXPECT_EQ(host->cols(), 80);
+    EXPECT_EQ(host->cols(), 100);
     EXPECT_EQ(host.heardOf("\033[?40h\033[2;3r\033[?3h"), (Heard{"size"}));
     EXPECT_EQ(host->cols(), 132);
     EXPECT_EQ(host.text(), "");
@@ -115,8 +115,15 @@ TEST(Modes, changeTheNumberOfColumns) {
     EXPECT_EQ(host->cols(), 80);
     EXPECT_EQ(host.text(), "text");
     EXPECT_EQ(host.state().cursor, (Position{0, 0}));
-    host.feed("\033[?3h\033c");
-    EXPECT_EQ(host->cols(), 80) << "a full reset goes back";
+
+    const Heard back = host.heardOf("\033c");
+    EXPECT_EQ(host->cols(), 100) << "a full reset goes back to the host's";
+    EXPECT_EQ(std::ranges::count(back, "size"), 1);
+    host.feed("\033[?40;3h");
+    EXPECT_FALSE(host->hasSize({.cols = 132, .rows = 3}));
+    host->resize({.cols = 132, .rows = 3});
+    EXPECT_EQ(std::ranges::count(host.heardOf("\033c"), "size"), 0) << "which are as many by now";
+    EXPECT_EQ(host->cols(), 132);
 }
 
 TEST(Modes, switchTheScreen) {

@@ -94,12 +94,15 @@ TEST(LocalProcessTerminalView, findsFilesFromWhereItsShellStands) {
 
 TEST(LocalProcessTerminalView, theNextProgramFindsNothingSwitchedOn) {
     Tab tab;
-    tab.run("printf 'before\\r\\n\\033[?1049h\\033[?1003;1006;2004;1004h\\033[?25l\\033[>31u\\033[5;10r"
+    const std::int64_t cols = tab.terminalDimensions().cols;
+    tab.run("printf "
+            "'\\033[?40;3hbefore\\r\\n\\033[?1049h\\033[?1003;1006;2004;1004h\\033[?25l\\033[>31u\\033[5;10r"
             "\\033(0\\033]10;#ff0000\\a\\033]4;1;#00ff00\\a\\033]2;kept\\aon the other screen\\033]2;cut';"
             "exit 3");
     ASSERT_TRUE(runUntil([&] { return tab.hasEnded(); }));
     EXPECT_EQ(tab.owner.heard, (std::vector<std::string>{"title kept", "end 3"}));
     EXPECT_TRUE(tab.shows("before"));
+    EXPECT_EQ(tab.terminalDimensions().cols, cols);
     tab.parts().locked([](Terminal& terminal) {
         EXPECT_FALSE(terminal.isCurrentBufferAlternate());
         EXPECT_EQ(terminal.mouse.mode, MouseMode::off);
