@@ -133,19 +133,22 @@ void ExternalRenderOwner::placeImages(const TerminalExternalFrame& frame, std::s
     for (const auto& [line, images] : frame.images) {
         for (const TerminalExternalImage& image : images) {
             if (!image.image || !(image.width > 0 && image.height > 0)) continue;
-            const double pixelsPerRow = image.image->height() / image.height;
+            const TerminalImage whole{.image = pictureOf(image.image),
+                                      .col = image.column,
+                                      .left = image.left,
+                                      .top = image.top,
+                                      .cols = image.width,
+                                      .rows = image.height,
+                                      .sourceY = image.sourceY,
+                                      .sourceHeight = image.sourceHeight > 0
+                                                          ? image.sourceHeight
+                                                          : image.image->height() - image.sourceY};
             const std::int64_t start = line - frame.topLine;
             for (std::int64_t row = std::max<std::int64_t>(start, 0); row < std::ssize(rows); ++row) {
-                const auto first = static_cast<double>(row - start);
-                const double covered = std::min(1.0, image.height - first);
-                if (covered < 1e-6) break;
-                rows[static_cast<std::size_t>(row)].images.push_back(
-                    std::make_shared<TerminalImage>(TerminalImage{.image = pictureOf(image.image),
-                                                                  .col = image.column,
-                                                                  .cols = image.width,
-                                                                  .rows = covered,
-                                                                  .sourceY = first * pixelsPerRow,
-                                                                  .sourceHeight = covered * pixelsPerRow}));
+                if (static_cast<double>(row - start) >= whole.top + whole.rows) break;
+                if (const auto band = whole.bandOn(row - start))
+                    rows[static_cast<std::size_t>(row)].images.push_back(
+                        std::make_shared<TerminalImage>(*band));
             }
         }
     }

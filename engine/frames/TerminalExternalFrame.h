@@ -31,12 +31,16 @@ struct TerminalExternalLinkRange {
     bool operator==(const TerminalExternalLinkRange&) const = default;
 };
 
-/// A picture that covers cells from its line on.
+/// A picture, or a band of one, that covers cells from its line on.
 struct TerminalExternalImage {
     std::shared_ptr<const platform::Bitmap> image;
     std::int64_t column = 0;
     double width = 0; ///< in cells, which it seldom fills
     double height = 0;
+    double left = 0;         ///< from the column's edge, in cells
+    double top = 0;          ///< from the line's upper edge
+    double sourceY = 0;      ///< the band's first row of pixels
+    double sourceHeight = 0; ///< 0: all that follow
 };
 
 /// What a host that runs a terminal of its own wants to show. Lines are counted as the host counts them.

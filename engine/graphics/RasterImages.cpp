@@ -57,20 +57,15 @@ void placeRasterImage(Terminal& terminal, const std::shared_ptr<TerminalRasterIm
                       const RasterImageBox& box) {
     terminal.graphics->pictures.add(image);
     const std::int64_t col = terminal.buffer().x();
-    const double pixelsPerRow = static_cast<double>(image->height()) / box.rows;
+    const TerminalImage whole{.image = image,
+                              .col = col,
+                              .left = box.left,
+                              .top = box.top,
+                              .cols = box.cols,
+                              .rows = box.rows,
+                              .sourceHeight = static_cast<double>(image->height())};
     for (std::int64_t line = 0; line < box.lines; ++line) {
-        const double top = std::max(box.top - static_cast<double>(line), 0.0);
-        const double first = static_cast<double>(line) + top - box.top; // of the picture's own rows
-        const double rows = std::min(1 - top, box.rows - first);
-        if (rows > 1e-6)
-            attachImageToCursorLine(terminal, {.image = image,
-                                               .col = col,
-                                               .left = box.left,
-                                               .top = top,
-                                               .cols = box.cols,
-                                               .rows = rows,
-                                               .sourceY = first * pixelsPerRow,
-                                               .sourceHeight = rows * pixelsPerRow});
+        if (auto band = whole.bandOn(line)) attachImageToCursorLine(terminal, std::move(*band));
         cmdLineFeed(terminal);
         terminal.buffer().setX(col);
     }

@@ -13,8 +13,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
-#include <tuple>
 
 namespace vt {
 
@@ -22,19 +20,18 @@ using namespace cobaltine;
 
 namespace {
 
-/// The pictures in view, put together again from their bands, by the row where they begin.
+/// What text has left of the pictures in view, by rows.
 auto imagesOf(Terminal& terminal) {
     std::map<std::int64_t, std::vector<TerminalExternalImage>> images;
-    std::set<std::tuple<const TerminalRasterImage*, std::int64_t, std::int64_t>> known;
-    for (const auto& [row, band] : rasterImagePlacements(terminal)) {
-        const std::shared_ptr<const platform::Bitmap> pixels = band.image->pixels();
-        if (!pixels || !(band.sourceHeight > 0)) continue;
-        const double rows = band.rows / band.sourceHeight * pixels->height();
-        const auto start = row - std::llround(band.sourceY / pixels->height() * rows - band.top);
-        if (known.insert({band.image.get(), start, band.col}).second)
-            images[start].push_back(
-                {.image = pixels, .column = band.col, .width = band.cols, .height = rows});
-    }
+    for (const auto& [row, band] : rasterImagePlacements(terminal))
+        images[row].push_back({.image = band.image->pixels(),
+                               .column = band.col,
+                               .width = band.cols,
+                               .height = band.rows,
+                               .left = band.left,
+                               .top = band.top,
+                               .sourceY = band.sourceY,
+                               .sourceHeight = band.sourceHeight});
     return images;
 }
 

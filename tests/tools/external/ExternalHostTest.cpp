@@ -50,6 +50,17 @@ std::string anyStep(std::mt19937& random) {
     }
 }
 
+/// One that stands on lines, which other output then takes rows out of.
+std::string anyPicture(std::mt19937& random) {
+    const auto number = [&](unsigned limit) { return std::to_string(random() % limit + 1); };
+    const std::string place = "\x1b[" + number(6) + ";" + number(16) + "H";
+    if (random() % 2)
+        return place + "\x1bP0;1q#1;2;90;20;10#2;2;10;60;90#1!40~-!30~-#2!40~-!40~-!20~-#1!40~-#2!9~\x1b\\";
+    return place + "\x1b]1337;File=inline=1;width=" + number(9) + ";height=" + number(4) +
+           ":iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAIAAAASFvFNAAAAFklEQVR42mP4paGhAcYMv4DULyDxCwBZugozp2ZX6QAAAABJ"
+           "RU5ErkJggg==\a";
+}
+
 /// A whole number of cells needn't be one of points.
 TEST(TerminalRenderView, HasAllTheCellsThatFillItsPixels) {
     vt::ExternalHost::prepareApplication(scale);
@@ -82,7 +93,10 @@ TEST_P(ExternalHost, ShowsTheSamePixelsAsTheTerminalsOwnView) {
         std::string steps;
         for (int step = 0; step < 150; ++step) {
             const std::string change = anyStep(random);
-            const std::string output = change.empty() ? anyOutput(random) : "";
+            const std::string output = !change.empty()     ? ""
+                                       : random() % 8 == 0 ? anyPicture(random)
+                                       : random() % 8 == 0 ? "\x1b[M"
+                                                           : anyOutput(random);
             steps += change.empty() ? output : "\n" + change + "\n";
             if (change.empty())
                 stage.feed(output);
