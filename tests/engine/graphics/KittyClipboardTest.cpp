@@ -232,16 +232,21 @@ TEST(KittyClipboard, letsAProgramReadWhatWasPastedOnce) {
     EXPECT_EQ(paste(), TerminalPasteResult::eventSent);
     EXPECT_TRUE(host.replies().starts_with("^]5522;type=read:status=OK:loc=primary:pw=d29yZA==^\\"));
 
-    const std::string read = "type=read:loc=primary:name=dg==:pw=d29yZA==;" + plainText;
-    EXPECT_NE(host.say({read}).find(";b2xk^"), std::string::npos);
-    EXPECT_TRUE(host.questions.empty());
-    host.say({read});
-    EXPECT_EQ(host.questions.size(), 1U);
+    std::string replies;
+    const auto asksTheUser = [&](const std::string& word) {
+        host.questions.clear();
+        replies = host.say({"type=read:loc=primary:name=dg==:pw=" + base64Encoded(word) + ";" + plainText});
+        return !host.questions.empty();
+    };
+    EXPECT_TRUE(asksTheUser("wor"));
+    EXPECT_TRUE(asksTheUser("words"));
+    EXPECT_FALSE(asksTheUser("word"));
+    EXPECT_NE(replies.find(";b2xk^"), std::string::npos);
+    EXPECT_TRUE(asksTheUser("word")) << "it is good for once";
 
     paste();
     now += std::chrono::seconds(30);
-    host.say({read});
-    EXPECT_EQ(host.questions.size(), 2U);
+    EXPECT_TRUE(asksTheUser("word"));
 }
 
 TEST(KittyClipboard, remembersWhatTheUserAllowedForAPassword) {

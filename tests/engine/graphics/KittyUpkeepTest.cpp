@@ -41,6 +41,7 @@ TEST(KittyUpkeep, deletesWhatIsMeant) {
         {"of a level", "a=d,d=Z,z=3", "1 2", "1@0,1 2*4; 1.7@3,2 2*4; 2 virtual@0,1 2*4"},
         {"of a range of images", "a=d,d=R,x=2,y=9", "1", "1@0,1 2*4; 1.7@3,2 2*4"},
         {"of an empty range", "a=d,d=r,x=5,y=1", "1 2 3", all},
+        {"a frame of no image", "a=d,d=f,i=9", "1 2 3", all},
         {"in an unknown way", "a=d,d=k", "1 2 3", all},
     };
     for (const DeleteCase& expected : cases) {

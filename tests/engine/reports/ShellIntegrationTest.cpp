@@ -145,6 +145,7 @@ TEST_F(ShellIntegration, noticesWhenACommandLineIsSubmitted) {
         {{"\033[13;1:2u"}, true},
         {{"\033[13;1:3u"}, false},
         {{"\033[9u"}, false},
+        {{"\033[13~"}, false}, // F3
         {{"\033\033[13u"}, true},
         {{"\033[1", "3u"}, true},
         {{"\033[13;00000000000000000000000000000000000001:3u"}, true},
