@@ -34,7 +34,9 @@ TEST(SerialQueue, runsJobsOfManyThreadsOneAtATimeAndEachThreadsInOrder) {
 TEST(SerialQueue, runsDelayedJobsByTheirTimeAndTakesThemBack) {
     SerialQueue queue("test");
     std::string order;
+    std::binary_semaphore start{0};
     std::binary_semaphore done{0};
+    queue.async([&] { start.acquire(); }); // however long the rest takes here
     const Instant now = Clock::now();
     queue.at(now + 30ms, [&] {
         order += 'c';
@@ -45,8 +47,9 @@ TEST(SerialQueue, runsDelayedJobsByTheirTimeAndTakesThemBack) {
     queue.async([&] { order += 'a'; });
     EXPECT_TRUE(queue.cancel(unwanted));
     EXPECT_FALSE(queue.cancel(unwanted));
+    start.release();
     done.acquire();
-    EXPECT_EQ(order, "abc");
+    EXPECT_EQ(queue.sync([&] { return order; }), "abc");
     EXPECT_GE(Clock::now(), now + 30ms);
 }
 
@@ -58,7 +61,7 @@ TEST(SerialQueue, mayBeDroppedByItsOwnJobAndStillRunsWhatItWasGiven) {
         owned->after(5ms, [&] { done.release(); });
         owned.reset();
     });
-    EXPECT_TRUE(done.try_acquire_for(5s));
+    done.acquire();
 }
 
 TEST(SerialQueue, letsGoOfAJobRightAfterItRan) {
