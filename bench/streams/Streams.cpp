@@ -47,6 +47,19 @@ class Writer {
         return text;
     }
 
+    /// Two rows of a photo's pixels, an upper and a lower one in each cell. Their colours change little by
+    /// little, and come again when the photo does.
+    std::string photoRow() {
+        const auto color = [](int x, int y) {
+            return platform::formatted("%d;%d;%d", 40 + 2 * x + x * y % 7, 30 + 3 * y + x * x % 5,
+                                       200 - x - 2 * y + x * y % 3);
+        };
+        const int y = 2 * number(25);
+        std::string text;
+        for (int x = 0; x < 80; ++x) text += "\x1B[38;2;" + color(x, y) + ";48;2;" + color(x, y + 1) + "m▀";
+        return text;
+    }
+
   private:
     std::mt19937 random_;
 };
@@ -78,6 +91,7 @@ const Kind kinds[] = {
          return platform::formatted("\x1B[38;2;%d;%d;%dm", w.number(256), w.number(256), w.number(256)) +
                 w.letters(1);
      }},
+    {"true-colour-half-blocks", [](Writer& w) { return w.photoRow() + "\x1B[m\r\n"; }},
     {"foreign-lines", [](Writer& w) { return w.foreignLine() + "\r\n"; }},
     {"reset-per-word",
      [](Writer& w) {
