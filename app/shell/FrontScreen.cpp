@@ -14,6 +14,7 @@ namespace tidewell {
 namespace {
 
 constexpr int edgeHeight = 4;
+constexpr int pageMargin = 16;
 
 class FrontPanel final : public QWidget {
     void paintEvent(QPaintEvent*) override {
@@ -57,6 +58,7 @@ QPainterPath sea(const QSize& size, const Wave& wave) {
 
 FrontScreen::FrontScreen(const Look& look)
     : look_(look),
+      panel_(new FrontPanel),
       top_(new QVBoxLayout),
       fields_(new QVBoxLayout),
       buttons_(new QVBoxLayout),
@@ -69,9 +71,8 @@ FrontScreen::FrontScreen(const Look& look)
     scroll->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
     makePlain(*scroll, sheet);
 
-    auto* panel = new FrontPanel;
-    panel->setFixedWidth(look.panelWidth);
-    auto* column = new QVBoxLayout(panel);
+    panel_->setFixedWidth(look.panelWidth);
+    auto* column = new QVBoxLayout(panel_);
     column->setContentsMargins(0, 0, 0, 24 + edgeHeight);
     column->setSpacing(0);
     column->addWidget(scroll);
@@ -81,13 +82,17 @@ FrontScreen::FrontScreen(const Look& look)
     top_->setSpacing(0);
 
     auto* page = new QVBoxLayout(this);
-    page->setContentsMargins(16, 16, 16, 16);
+    page->setContentsMargins(pageMargin, pageMargin, pageMargin, pageMargin);
     page->setSpacing(0);
     page->addStretch(look.spaceAbove);
     page->addLayout(top_);
-    page->addWidget(panel, 0, Qt::AlignHCenter);
+    page->addWidget(panel_, 0, Qt::AlignHCenter);
     page->addStretch(look.spaceBelow);
     page->addLayout(bottom_);
+}
+
+void FrontScreen::resizeEvent(QResizeEvent*) {
+    panel_->setFixedWidth(std::min(look_.panelWidth, width() - 2 * pageMargin));
 }
 
 void FrontScreen::paintEvent(QPaintEvent*) {

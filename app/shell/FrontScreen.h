@@ -29,9 +29,11 @@ class FrontScreen : public QWidget {
     QVBoxLayout& bottom() { return *bottom_; }
 
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
   private:
     const Look look_;
+    QWidget* panel_;
     QVBoxLayout* top_;
     QVBoxLayout* fields_;
     QVBoxLayout* buttons_;

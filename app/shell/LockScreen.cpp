@@ -14,15 +14,18 @@ LockScreen::LockScreen(VaultStore& store)
                    .spaceAbove = 2,
                    .spaceBelow = 5}),
       store_(store),
+      head_(new QWidget),
       password_(makePasswordInput()),
       field_(new FormField(tr("Мастер-пароль"), password_)),
       openButton_(new Button(Button::Kind::main, tr("Открыть"))),
       resetButton_(new Button(Button::Kind::flat, tr("Удалить хранилище с этого компьютера…"))) {
-    top().addWidget(new AppIcon(88), 0, Qt::AlignHCenter);
-    top().addSpacing(12);
+    auto* head = new QVBoxLayout(head_);
+    head->setContentsMargins(0, 0, 0, 26);
+    head->setSpacing(12);
+    head->addWidget(new AppIcon(88), 0, Qt::AlignHCenter);
     auto* name = new Label(QStringLiteral("Tidewell"), TextSize::title, Weight::bold, &ThemeColors::text1);
-    top().addWidget(name, 0, Qt::AlignHCenter);
-    top().addSpacing(26);
+    head->addWidget(name, 0, Qt::AlignHCenter);
+    top().addWidget(head_);
 
     fields().addWidget(field_);
     openButton_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -33,6 +36,7 @@ LockScreen::LockScreen(VaultStore& store)
 
     bottom().addWidget(resetButton_, 0, Qt::AlignHCenter);
     connect(resetButton_, &Button::clicked, this, [this] { askForReset(); });
+    wholeHeight_ = sizeHint().height();
 }
 
 void LockScreen::focusPassword() {
@@ -64,6 +68,13 @@ QCoro::Task<> LockScreen::askForReset() {
     resetButton_->setBusy(tr("Проверяется копия на сервере…"));
     co_await resetWanted();
     if (self) resetButton_->setBusy({});
+}
+
+/// In a low window the password, and what is wrong with it, go before the rest.
+void LockScreen::resizeEvent(QResizeEvent* event) {
+    FrontScreen::resizeEvent(event);
+    head_->setVisible(height() >= wholeHeight_);
+    resetButton_->setVisible(height() >= wholeHeight_ - head_->sizeHint().height());
 }
 
 void LockScreen::keyPressEvent(QKeyEvent* event) {

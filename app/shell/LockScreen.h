@@ -22,8 +22,11 @@ class LockScreen final : public FrontScreen {
     QCoro::Task<> open();
     QCoro::Task<> askForReset();
     void keyPressEvent(QKeyEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
     VaultStore& store_;
+    QWidget* head_;       ///< who one is dealing with
+    int wholeHeight_ = 0; ///< what everything takes
     QLineEdit* password_;
     FormField* field_;
     Button* openButton_;

@@ -478,6 +478,7 @@ TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
 TEST(MainWindow, showsAWrongPasswordInTheLowestWindow) {
     OpenVault machine;
     TestWindow test(machine);
+    test.window.setMinimumSize(320, 200); // as on Wayland, where tiles may be small
     test.window.resize(test.window.minimumSize());
     machine.store.lock();
     test.type("Мастер-пароль", "wrong");
