@@ -6,7 +6,6 @@
 #include "app/shell/ServersPage.h"
 #include "app/shell/SnippetsPage.h"
 #include "app/shell/Tile.h"
-#include "app/tools/Wording.h"
 #include "app/vault/VaultSettings.h"
 #include "engine/model/CobaltineBuildInfo.h"
 
