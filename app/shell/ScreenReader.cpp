@@ -52,7 +52,9 @@ void passOnCovered(QAccessibleEvent& event) {
 
 void filter(QAccessibleEvent* event) {
     const auto* widget = qobject_cast<QWidget*>(event->object());
-    if (event->type() == QAccessible::TextCaretMoved && widget && !widget->hasFocus()) return;
+    const bool tellsOfKeyboard = event->type() == QAccessible::TextCaretMoved ||
+                                 (event->type() == QAccessible::Focus && event->child() < 0);
+    if (tellsOfKeyboard && widget && !widget->hasFocus()) return;
     const auto* line = qobject_cast<const QLineEdit*>(widget);
     const bool isSecret = line && line->echoMode() != QLineEdit::Normal;
     isSecret ? passOnCovered(*event) : passOn(*event);

@@ -15,9 +15,9 @@ void announce(QWidget& notification);
 
 /// Listens to what fields tell screen readers, as long as it lives.
 ///
-/// Qt would send on what is typed into password fields, letter by letter. And while a form is filled, each
-/// field tells of its cursor: a screen reader then believes that the keyboard has been there all the time,
-/// and doesn't read the field to which it comes.
+/// Qt would send on what is typed into password fields, letter by letter. And some tell of the keyboard that
+/// don't have it: a field of its cursor while a form is filled, or a page after it has handed the keyboard
+/// on. A screen reader then takes them for the place where it is, and doesn't read the one to which it comes.
 class FieldEvents final {
   public:
     FieldEvents();

@@ -109,7 +109,7 @@ void Workspace::showPage() {
     QWidget* const focus = window()->focusWidget();
     if (focus && pages_->currentWidget()->isAncestorOf(focus)) {
         focusOfPage_[page_] = focus;
-        focus->clearFocus(); // or it would wander through the sidebar, which scrolls to it
+        focus->clearFocus(); // or it would wander through the sidebar, which scrolls and is read
     }
     page_ = services_.ui.page();
     using enum UIState::Page;

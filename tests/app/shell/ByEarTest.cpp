@@ -79,9 +79,13 @@ class Listener final : public SignalReceiver {
                 bus_.connect({}, {}, "org.a11y.atspi.Event.Object", event, this, SLOT(hear(QDBusMessage))));
     }
 
-    /// Waits until it is told once more.
-    void expect(const std::string& what) {
-        waitUntil([&] { return std::ranges::find(told_, what) != told_.end(); });
+    /// Does something until it is told once more.
+    void expect(const std::string& what, const std::function<void()>& meanwhile = [] {}) {
+        waitUntil([&] {
+            const bool isTold = std::ranges::find(told_, what) != told_.end();
+            if (!isTold) meanwhile();
+            return isTold;
+        });
         EXPECT_THAT(told_, testing::Contains(what));
         told_.clear();
     }
@@ -151,8 +155,10 @@ TEST(ByEar, tellsWhatIsRefusedAndHeldBackEachTimeAndNothingOfAPassword) {
 
     waitUntil([&] { return listener.hasCompany(); });
     platform::TestHands hands(display);
-    hands.giveFocus(hands.window());
-    listener.expect("text: Мастер-пароль");
+    listener.expect("text: Мастер-пароль", [&] { // its window may be on its way
+        hands.takeFocusAway();
+        hands.giveFocus(hands.window());
+    });
     display.type("tide");
     for (int i = 0; i < 2; ++i) {
         display.press("Return");

@@ -37,6 +37,16 @@ HostEntry hostNamed(std::string name) {
     return host;
 }
 
+/// Servers and snippets, named by their numbers.
+VaultData hundredOfEach() {
+    VaultData vault;
+    for (int i = 0; i < 100; ++i) {
+        vault.hosts.push_back(hostNamed(std::to_string(i)));
+        vault.snippets.push_back({.name = std::to_string(i), .command = "uptime"});
+    }
+    return vault;
+}
+
 TEST(MainWindow, makesAVaultOnlyWithAPasswordTypedTwice) {
     NoVault machine;
     const TestWindow test(machine);
@@ -369,16 +379,11 @@ TEST(MainWindow, losesNoKeyThatIsSavedWhileItLocks) {
 }
 
 TEST(MainWindow, showsTheEntryThatAKeyLeadsTo) {
-    VaultData vault;
-    for (int i = 100; i < 200; ++i) { // in the order of their names, too
-        vault.hosts.push_back(hostNamed(std::to_string(i)));
-        vault.snippets.push_back({.name = std::to_string(i), .command = "uptime"});
-    }
-    OpenVault machine(vault);
+    OpenVault machine(hundredOfEach());
     TestWindow test(machine);
     for (const auto page : {UIState::Page::servers, UIState::Page::snippets}) {
         test.ui.setPage(page);
-        test.find("100")->setFocus();
+        test.find("0")->setFocus();
         const auto place = [&](Qt::Key key) {
             TestWindow::pressKey(key);
             const QWidget* entry = QApplication::focusWidget();
@@ -390,10 +395,10 @@ TEST(MainWindow, showsTheEntryThatAKeyLeadsTo) {
         const int step = place(Qt::Key_PageDown) - below;
         EXPECT_GT(step, 3);
         EXPECT_EQ(place(Qt::Key_PageUp), below);
-        EXPECT_EQ(place(Qt::Key_End), 199);
-        EXPECT_EQ(place(Qt::Key_PageDown), 199);
-        EXPECT_EQ(place(Qt::Key_Home), 100);
-        EXPECT_EQ(place(Qt::Key_PageUp), 100);
+        EXPECT_EQ(place(Qt::Key_End), 99);
+        EXPECT_EQ(place(Qt::Key_PageDown), 99);
+        EXPECT_EQ(place(Qt::Key_Home), 0);
+        EXPECT_EQ(place(Qt::Key_PageUp), 0);
     }
 }
 
@@ -760,11 +765,7 @@ TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
 }
 
 TEST(MainWindow, staysWhereAnEntryWasDeleted) {
-    VaultData vault;
-    for (int i = 0; i < 100; ++i) {
-        vault.hosts.push_back(hostNamed(std::to_string(i)));
-        vault.snippets.push_back({.name = std::to_string(i), .command = "uptime"});
-    }
+    const VaultData vault = hundredOfEach();
     OpenVault machine(vault);
     TestWindow test(machine);
     for (const auto page : {UIState::Page::servers, UIState::Page::snippets}) {

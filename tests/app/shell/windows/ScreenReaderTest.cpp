@@ -24,7 +24,7 @@ void listen(QAccessibleEvent* event) {
 
 } // namespace
 
-TEST(ScreenReader, hearsNoLetterOfAPasswordAndNoCursorWithoutTheKeyboard) {
+TEST(ScreenReader, hearsNoLetterOfAPasswordAndOfTheKeyboardOnlyWhereItIs) {
     const auto before = QAccessible::installUpdateHandler(listen);
     std::optional<FieldEvents> events(std::in_place);
     const auto tell = QAccessible::installUpdateHandler(nullptr); // Qt calls it only for a real screen reader
@@ -35,8 +35,9 @@ TEST(ScreenReader, hearsNoLetterOfAPasswordAndNoCursorWithoutTheKeyboard) {
         QAccessibleTextRemoveEvent erased(&field, 0, "t");
         QAccessibleTextUpdateEvent pasted(&field, 0, "tide", "ebb");
         QAccessibleTextCursorEvent moved(&field, 1);
+        QAccessibleEvent handedOn(&field, QAccessible::Focus);
         for (QAccessibleEvent* event :
-             std::initializer_list<QAccessibleEvent*>{&typed, &erased, &pasted, &moved})
+             std::initializer_list<QAccessibleEvent*>{&typed, &erased, &pasted, &moved, &handedOn})
             tell(event);
         return heard;
     };
