@@ -113,7 +113,7 @@ TerminalFindBarView::TerminalFindBarView(QWidget* parent)
     });
 }
 
-QCheckBox* TerminalFindBarView::addOption(QLayout& row, const char* title, const char* toolTip) {
+QCheckBox* TerminalFindBarView::addOption(QHBoxLayout& row, const char* title, const char* toolTip) {
     auto* option = new QCheckBox(engineText(title));
     option->setToolTip(engineText(toolTip));
     option->setAccessibleName(engineText(toolTip));
@@ -121,6 +121,7 @@ QCheckBox* TerminalFindBarView::addOption(QLayout& row, const char* title, const
     connect(option, &QCheckBox::toggled, this, [this] {
         if (findBarDelegate) findBarDelegate->findBarOptionsChanged(*this);
     });
+    row.addSpacing(4); // for the ring around the one with the keyboard
     row.addWidget(option);
     return option;
 }

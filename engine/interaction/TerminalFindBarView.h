@@ -5,6 +5,8 @@
 #include <QCheckBox>
 #include <QLineEdit>
 
+class QHBoxLayout;
+
 namespace cobaltine {
 
 /// The find bar that every terminal view has unless its host brings another one.
@@ -31,7 +33,7 @@ class TerminalFindBarView final : public TerminalFindBar {
     void paintEvent(QPaintEvent* event) override;
 
   private:
-    QCheckBox* addOption(QLayout& row, const char* title, const char* toolTip);
+    QCheckBox* addOption(QHBoxLayout& row, const char* title, const char* toolTip);
 
     QLineEdit* searchField_;
     QWidget* problem_;
