@@ -116,7 +116,7 @@ class EntryList::Entry final : public QAbstractButton {
     std::function<void(const QPoint&)> showActions_;
     Icon sign_;
     Row row_{};
-    PassingNote note_{[this] { showDetail(); }};
+    PassingNote note_{*this, [this] { showDetail(); }};
     bool isFirst_ = true;
 };
 

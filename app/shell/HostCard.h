@@ -71,10 +71,10 @@ class HostCard final : public QAbstractButton {
     QString cutTexts() const;
 
     Content content_;
-    PassingNote note_{[this] {
-        describe();
-        update();
-    }};
+    PassingNote note_{*this, [this] {
+                          describe();
+                          update();
+                      }};
     const Requests& requests_;
     Part* connect_;
     Part* actions_;

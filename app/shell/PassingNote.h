@@ -1,16 +1,24 @@
 #pragma once
 
+#include "app/shell/ScreenReader.h"
+
 #include <QTimer>
+#include <QWidget>
 #include <chrono>
 #include <functional>
 
 namespace tidewell {
 
-/// Says at an entry what was just done with it, in the place of something that stands there always.
+/// Says at an entry what was just done with it, in the place of something that stands there always. Screen
+/// readers hear it from a widget without a size.
 class PassingNote final {
   public:
     /// `changed` is called whenever the words come or go.
-    explicit PassingNote(std::function<void()> changed) : changed_(std::move(changed)) {
+    PassingNote(QWidget& entry, std::function<void()> changed)
+        : changed_(std::move(changed)), voice_(new QWidget(&entry)) {
+        setRole(*voice_, QAccessible::Notification);
+        voice_->resize(0, 0);
+        voice_->hide();
         end_.setSingleShot(true);
         end_.callOnTimeout([this] { set({}); });
     }
@@ -27,9 +35,12 @@ class PassingNote final {
     void set(const QString& text) {
         text_ = text;
         changed_();
+        voice_->setAccessibleName(text);
+        text.isEmpty() ? voice_->hide() : announce(*voice_);
     }
 
     const std::function<void()> changed_;
+    QWidget* voice_;
     QString text_;
     QTimer end_;
 };

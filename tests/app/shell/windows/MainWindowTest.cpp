@@ -740,6 +740,9 @@ TEST(MainWindow, saysAtTheServerWhatWasDoneWithIt) {
     };
     choose("Скопировать команду ssh");
     EXPECT_TRUE(says("Команда ssh скопирована"));
+    QWidget* const voice = test.find("Команда ssh скопирована");
+    ASSERT_TRUE(voice);
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(voice)->role(), QAccessible::Notification);
     for (int times = 0; times < 2; ++times) { // also when the answer is the old one
         choose("Проверить связь");
         EXPECT_TRUE(says("Проверяется связь"));
