@@ -27,6 +27,7 @@ class Message final : public Panel {
     Message(const QString& title, const QString& text) : Panel(title, 440) {
         auto* words = new Label(text, TextSize::body, &ThemeColors::text2);
         words->setWordWrap(true);
+        setAccessibleDescription(text);
         content().addWidget(words);
         content().addSpacing(20);
         setMain(tr("Готово"));
