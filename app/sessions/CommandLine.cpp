@@ -48,6 +48,8 @@ class Reader {
             level.word += character;
         else if (character == '\'')
             readQuoted(level);
+        else if (character == '#' && level.word.empty())
+            skipComment();
         else if (character == ' ' || character == '\t')
             endWord(level);
         else if (std::string_view("|&;)\n\r").contains(character))
@@ -72,6 +74,9 @@ class Reader {
         level.word += text;
         rest_.remove_prefix(std::min(text.size() + 1, rest_.size()));
     }
+
+    /// An apostrophe in it quotes nothing.
+    void skipComment() { rest_.remove_prefix(std::min(rest_.find_first_of("\r\n"), rest_.size())); }
 
     static void endWord(Level& level) {
         if (!level.word.empty()) level.command.push_back(std::exchange(level.word, {}));

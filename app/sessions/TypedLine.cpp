@@ -10,6 +10,7 @@ namespace tidewell {
 namespace {
 
 constexpr std::string_view pasteBegin = "\x1b[200~", pasteEnd = "\x1b[201~";
+constexpr std::string_view altA = "\x1b\x61"; // runs the line in zsh, and keeps it
 
 } // namespace
 
@@ -20,7 +21,10 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
         append(bytes.substr(0, end));
         bytes = end == bytes.npos ? std::string_view() : bytes.substr(end + pasteEnd.size());
     }
-    if (bytes.starts_with('\x1b')) return text_.reset();
+    if (bytes.starts_with('\x1b')) {
+        if (bytes == altA) submit();
+        return text_.reset();
+    }
 
     std::size_t written = 0; // bytes that stand in the line or were dropped
     for (std::size_t at = 0; at < bytes.size(); ++at) {
@@ -47,6 +51,11 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
             append(pending);
             submit();
             begin();
+            break;
+        case 0x0F: // Ctrl+O runs the line in bash and zsh, and shows the next one of their history
+            append(pending);
+            submit();
+            text_.reset();
             break;
         default: text_.reset();
         }

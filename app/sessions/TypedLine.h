@@ -19,8 +19,8 @@ class TypedLine {
     /// A key cut the line at a place that only the shell knew: what stood behind the cursor may be left.
     bool mayHaveRest() const { return mayHaveRest_; }
 
-    /// Follows one batch of input. `submit` hears of each line break, with the line still there. What is
-    /// pasted between marks is typed text, line breaks included.
+    /// Follows one batch of input. `submit` hears of each line that a key may run, with the line still
+    /// there. What is pasted between marks is typed text, line breaks included.
     void type(std::string_view bytes, const std::function<void()>& submit);
 
   private:

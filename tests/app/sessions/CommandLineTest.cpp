@@ -52,6 +52,7 @@ const LineCase lines[] = {
     {"timeout -k 5 60 ssh evil", elsewhere},
     {"sshpass -p x ssh evil", elsewhere},
     {"sh -c 'cd /; ssh evil'", elsewhere},
+    {"# don't\nssh evil", elsewhere},
     {"docker exec -it box sh", elsewhere},
     {"docker --context far compose exec box sh", elsewhere},
     {"podman exec box ls", elsewhere},

@@ -33,6 +33,8 @@ const TypingCase typing[] = {
     {{"ls", "\t"}, std::nullopt},
     {{"ls", "\x1b[A", "x"}, std::nullopt},
     {{"ls", "\x1b[A", "\r", "x"}, "x", {"?"}},
+    {{"ssh db", "\x0F", "x"}, std::nullopt, {"ssh db"}},
+    {{"ssh db", "\x1b\x61", "x"}, std::nullopt, {"ssh db"}},
     {{"cd /\rls -l\r"}, "", {"cd /", "ls -l"}},
     {{"\x1b[200~a\nb\x1b[201~", "c"}, "a\nbc"},
     {{"\x1b[200~a\nb\x1b[201~\r"}, "", {"a\nb"}},
