@@ -126,7 +126,7 @@ bool showsRefusal(const SessionScreen& screen) {
 
 void PasswordPrompts::start(platform::Instant now, const std::optional<std::string>& command) {
     startedAt_ = now;
-    sentLogin_ = sentSudo_ = gaveUpSudo_ = awaitsEcho_ = hasLeft_ = false;
+    sentLogin_ = sentSudo_ = gaveUpSudo_ = isFound_ = awaitsEcho_ = hasLeft_ = false;
     recalled_ = {};
     server_.clear();
     sudoLine_.reset();
@@ -143,10 +143,12 @@ void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input)
     awaitsEcho_ = false;
     std::string last;
     for (const auto& typed : input.lines) {
-        const RecalledLine::Text line = typed ? RecalledLine::Text{*typed} : recalled_.read(screen);
+        const bool isRecalled = !typed || (isFound_ && input.beginsLine && typed->empty());
+        const RecalledLine::Text line = isRecalled ? recalled_.read(screen) : RecalledLine::Text{*typed};
         const bool isText = isInEditor(line.text, screen);
-        awaitsEcho_ |= !typed || isText;
+        awaitsEcho_ |= isRecalled || isText;
         hasLeft_ |= !isText && leadsElsewhere(line.text, line.start);
+        isFound_ = line.isAboveCursor;
         last = line.text;
     }
     const std::string_view server = serverIn(screen.prompt());

@@ -45,6 +45,7 @@ class PasswordPrompts {
     bool sentLogin_ = false;
     std::optional<std::string> sudoLine_; ///< the last thing sent, if it calls sudo and is not answered yet
     RecalledLine recalled_;
+    bool isFound_ = false;    ///< the next Return may run what the shell has found in its history
     bool awaitsEcho_ = false; ///< of a recalled line, whose Return may have been faster
     bool hasLeft_ = false;    ///< a line led to another machine
     std::string server_;      ///< as the first prompt that named one did; empty until then

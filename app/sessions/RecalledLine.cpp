@@ -38,7 +38,7 @@ RecalledLine::Text RecalledLine::read(const SessionScreen& screen) const {
         text = row + "\n" + text;
         command = behindPrompt(text);
     }
-    if (command) return {*std::move(command)};
+    if (command) return {.text = *std::move(command), .isAboveCursor = text != screen.line};
     if (!screen.prompt().empty()) return {std::string(screen.wholeCommand())};
     return {.text = screen.line, .start = screen.isAlternate ? LineStart::command : LineStart::unknownPrompt};
 }

@@ -16,6 +16,7 @@ class RecalledLine {
     struct Text {
         std::string text;
         LineStart start = LineStart::command;
+        bool isAboveCursor = false; ///< fish shows so what it has found, and runs it with one more Return
     };
 
     /// The line's first key is about to be sent.

@@ -240,6 +240,14 @@ TEST_F(SudoTest, readsWhatTheShellRecalledOffTheScreen) {
         EXPECT_FALSE(answers());
     }
     prompts.start({}, {});
+    const SessionScreen accepted = showing("me> sudo ls");
+    recalled(showing("search: s", {"", "", "me> sudo ls"}), "me> ");
+    prompts.typed(accepted, {.beginsLine = true, .endsLine = true, .lines = {""}});
+    EXPECT_TRUE(answers()) << "fish runs it with the second Return";
+    prompts.typed(accepted, {.beginsLine = true, .endsLine = true, .lines = {""}});
+    EXPECT_FALSE(answers()) << "a program has printed this";
+
+    prompts.start({}, {});
     recalled(showing("➜  projects (main) ssh there"), "➜  projects ");
     typed("sudo ls");
     EXPECT_FALSE(answers()) << "the shell has changed its prompt";
