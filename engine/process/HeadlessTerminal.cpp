@@ -123,6 +123,7 @@ void HeadlessTerminal::processTerminated(LocalProcess&, std::optional<int> exitC
         terminal_->graphics->programEnded();
         programStatusProcessExited(*terminal_);
         resetMousePointerShapes(*terminal_);
+        terminal_->returnToHostColumns();
     });
     if (setup_.onEnd) setup_.onEnd(exitCode);
 }

@@ -107,6 +107,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void resize(Size size, std::optional<CellSize> committedCellSize = {});
     /// Whether the host gave it this size and no program changed it.
     bool hasSize(Size size) const { return size == Size{cols_, rows_} && cols_ == hostCols_; }
+    /// For when the program is done.
+    void returnToHostColumns();
     void updatePixelGeometry(CellSize cell);
 
     // The two screens.
@@ -276,7 +278,6 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     void leaveAlternateScreen();
     void carryCursor(const Buffer& from, Buffer& to);
     void switchTo(Buffer& buffer, std::optional<MousePointerShape> formerShape);
-    void returnToHostColumns();
     void changeSize(Size size, std::optional<CellSize> committedCellSize);
     void resizeBuffers(Buffer::Size size);
     void resizeNormalBufferToCurrentGridIfNeeded();

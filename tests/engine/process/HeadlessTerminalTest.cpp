@@ -54,6 +54,7 @@ TEST_P(HeadlessTerminalTest, letsAProgramAndItsUserTalk) {
     ASSERT_TRUE(queue->turnUntil([&] { return !ends.empty(); }));
     EXPECT_EQ(rowText(*terminal, 1), "[1;1R typed");
     EXPECT_EQ(ends, std::vector<std::optional<int>>{3});
+    EXPECT_EQ(terminal->terminal().cols(), 40);
 }
 
 TEST_P(HeadlessTerminalTest, tellsWhyNoProgramStarted) {
