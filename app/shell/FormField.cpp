@@ -90,6 +90,7 @@ void FormField::setError(const QString& error) {
 void FormField::refuse(const QString& error) {
     leadTo(*input_); // a screen reader would read the field over its error
     setError(error);
+    bringIntoView(*error_); // a low panel shows less than a tall field and both its neighbours
 }
 
 QPlainTextEdit* makeTextInput(const std::string& text, int height) {

@@ -6,6 +6,7 @@
 #include <QEvent>
 #include <QPainterPath>
 #include <QScrollArea>
+#include <QTimer>
 #include <cmath>
 #include <numbers>
 
@@ -25,13 +26,21 @@ class FrontPanel final : public QWidget {
     }
 };
 
-/// As high as its fields, unless the window is lower.
+/// As high as its fields, unless the window is lower. Then it still shows the one that has the keyboard.
 class Fields final : public QScrollArea {
     QSize sizeHint() const override { return widget()->sizeHint(); }
     QSize minimumSizeHint() const override { return {0, std::min(120, sizeHint().height())}; }
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched == widget() && event->type() == QEvent::LayoutRequest) updateGeometry();
         return QScrollArea::eventFilter(watched, event);
+    }
+    void resizeEvent(QResizeEvent* event) override {
+        QScrollArea::resizeEvent(event);
+        // Later, when all fields have found their places.
+        QTimer::singleShot(0, this, [this] {
+            const QWidget* focus = window()->focusWidget();
+            if (focus && isAncestorOf(focus)) bringIntoView(*focus);
+        });
     }
 };
 

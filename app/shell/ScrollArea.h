@@ -2,6 +2,7 @@
 
 #include "platform/qt/FingerMove.h"
 
+#include <QCoreApplication>
 #include <QLayout>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -46,8 +47,8 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
 inline void scrollTo(QScrollArea& area, const QWidget& part, int margin = 0) {
     QWidget& content = *area.widget();
     if (QLayout* layout = content.layout()) layout->activate();
-    // As the area itself would do, but later.
-    content.resize(content.size().expandedTo(content.minimumSize()).expandedTo(content.minimumSizeHint()));
+    QEvent change(QEvent::LayoutRequest); // which the area would hear of later
+    QCoreApplication::sendEvent(&area, &change);
     // The area's own way to show a widget shows of a field only the line with the cursor.
     const QSize middle = (part.size() + QSize(1, 1)) / 2;
     const QPoint center = part.mapTo(&content, QPoint(middle.width(), middle.height()));

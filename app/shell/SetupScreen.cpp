@@ -1,5 +1,6 @@
 #include "app/shell/SetupScreen.h"
 
+#include "app/shell/ScrollArea.h"
 #include "app/shell/Separator.h"
 #include "app/vault/VaultSettings.h"
 
@@ -116,7 +117,7 @@ void SetupScreen::setWay(Way way) {
 
 void SetupScreen::focusFirst() {
     showDamage();
-    (way_ == Way::create ? password_ : email_)->setFocus(Qt::OtherFocusReason);
+    leadTo(way_ == Way::create ? *password_ : *email_);
 }
 
 void SetupScreen::showDamage() {

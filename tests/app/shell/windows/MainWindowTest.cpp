@@ -496,6 +496,24 @@ TEST(MainWindow, showsAWrongPasswordInTheLowestWindow) {
     EXPECT_EQ(error->visibleRegion().boundingRect(), error->rect());
 }
 
+TEST(MainWindow, showsWhereOneTypesWhenItGetsLow) {
+    NoVault machine;
+    TestWindow test(machine);
+    test.window.setMinimumSize(320, 200);
+    test.window.resize(640, 320);
+    QCoreApplication::processEvents();
+    const auto expectSeen = [](const char* name) {
+        const QWidget* field = QApplication::focusWidget();
+        EXPECT_EQ(field->accessibleName(), name);
+        EXPECT_EQ(field->visibleRegion().boundingRect(), field->rect()) << name;
+    };
+    expectSeen("Мастер-пароль");
+    test.press("Подключить существующее");
+    expectSeen("E-mail");
+    test.press("Создать новое хранилище");
+    expectSeen("Мастер-пароль");
+}
+
 TEST(MainWindow, tellsWhatIsLostWithAVault) {
     struct Case {
         const char* email;
@@ -874,13 +892,16 @@ TEST(MainWindow, asksAboutALongNameToItsEnd) {
 TEST(MainWindow, refusesWhatIsNoKey) {
     OpenVault machine;
     TestWindow test(machine);
+    test.window.resize(640, 400);
     test.ui.setPage(UIState::Page::keys);
     test.press("Новый ключ");
     auto* key = test.find<QPlainTextEdit>("Закрытый ключ");
     for (const char* text : {"", "ssh-ed25519 AAAA me@laptop"}) {
         key->setPlainText(text);
         test.press("Сохранить");
-        EXPECT_FALSE(key->accessibleDescription().isEmpty()) << text;
+        ASSERT_FALSE(key->accessibleDescription().isEmpty()) << text;
+        const QWidget* error = test.find(key->accessibleDescription());
+        EXPECT_EQ(error->visibleRegion().boundingRect(), error->rect()) << text;
         EXPECT_EQ(QApplication::focusWidget(), key);
     }
     EXPECT_TRUE(machine.store.visibleKeys().empty());
