@@ -61,8 +61,11 @@ Texts arguments(const HostEntry& host, const VaultData& vault, const AgentManage
     append(args, portOption(host));
     if (command) append(args, {"-t", "-o", "RemoteCommand=none"}); // ssh refuses to run two
     append(args, identityOptions(host, vault, agent));
-    if (const HostEntry* jumpHost = jumpHostOf(host, vault))
+    if (const HostEntry* jumpHost = jumpHostOf(host, vault)) {
         append(args, {"-o", proxyCommand(*jumpHost, host, vault, agent)});
+        // The person's agent is there for the jump host's login alone.
+        if (!followsSettings(host) && followsSettings(*jumpHost)) append(args, {"-o", "ForwardAgent=no"});
+    }
 
     const std::string destination = sshDestination(host);
     // Options may stand on either side of the destination.

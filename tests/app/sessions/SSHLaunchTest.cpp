@@ -98,6 +98,10 @@ TEST_F(SSHLaunchTest, goesThroughTheJumpHost) {
     EXPECT_EQ(args(through(host("", "fe80::1"), host("", "j"))), start + "'[%h]:%p' 'j' fe80::1");
     EXPECT_EQ(args(through(host("", "h"), host("o'neil 100%", "j"))), start + "%h:%p 'o'\\''neil 100%%@j' h");
 
+    EXPECT_EQ(args(through(host("", "h", AuthMethod::password), host("", "j"))),
+              keepAlive + "-p 22 " + byPassword +
+                  "-o ProxyCommand='ssh' '-W' %h:%p 'j' -o ForwardAgent=no h");
+
     HostEntry deleted = host("", "j");
     deleted.deleted = true;
     HostEntry itself = host("", "h");
