@@ -37,12 +37,17 @@ QString titleOf(EditCommand command) {
     return {};
 }
 
-/// A name or a command in one line, as much of it as a menu has room for. Menus take "&" for the mark of a
-/// key, and what follows a tab for the key itself.
-QString menuText(const std::string& utf8, const QMenu& menu) {
+/// The name or the command in one line, as much of it as a menu has room for, and how many lines run under a
+/// name. Menus take "&" for the mark of a key, and put what follows a tab where they put the key itself.
+QString menuText(const SnippetEntry& snippet, const QMenu& menu) {
     constexpr int widest = 480;
-    const QString line = QString::fromStdString(inOneLine(utf8)).replace('\t', ' ');
-    return menu.fontMetrics().elidedText(line, Qt::ElideMiddle, widest).replace('&', QLatin1String("&&"));
+    const std::string title = inOneLine(snippet.name.empty() ? snippet.command : snippet.name);
+    const QString line = QString::fromStdString(title).replace('\t', ' ');
+    const QString text =
+        menu.fontMetrics().elidedText(line, Qt::ElideMiddle, widest).replace('&', QLatin1String("&&"));
+    const std::int64_t lines = linesOf(snippet.command);
+    if (snippet.name.empty() || lines < 2) return text;
+    return text + QLatin1Char('\t') + QString::fromStdString(counted(lines, noun::line));
 }
 
 } // namespace
@@ -114,8 +119,7 @@ struct TerminalPage::Parts {
         const auto entries = store.visibleSnippets();
         if (entries.empty()) menu.addAction(QStringLiteral("Сниппетов пока нет"))->setEnabled(false);
         for (const SnippetEntry& entry : entries) {
-            const std::string& title = entry.name.empty() ? entry.command : entry.name;
-            QAction* insert = menu.addAction(menuText(title, menu));
+            QAction* insert = menu.addAction(menuText(entry, menu));
             insert->setToolTip(asToolTip(QString::fromStdString(entry.command)));
             QObject::connect(insert, &QAction::triggered, &menu, [this, command = entry.command] {
                 if (const auto session = sessions.current()) session->insertSnippet(command);

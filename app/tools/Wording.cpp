@@ -1,5 +1,7 @@
 #include "app/tools/Wording.h"
 
+#include "platform/Text.h"
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -29,14 +31,16 @@ std::string listed(const std::vector<std::string>& names, const NounForms& noun)
     return list + " и ещё " + counted(static_cast<std::int64_t>(names.size() - shown), noun);
 }
 
+std::int64_t linesOf(std::string_view command) {
+    const std::string_view text = platform::trimmed(command, " \t\r\n");
+    return text.empty() ? 0 : std::ranges::count(text, '\n') + 1;
+}
+
 std::string inOneLine(std::string_view command) {
-    constexpr std::string_view blanks = " \t\r\n";
-    const std::size_t start = command.find_first_not_of(blanks);
-    if (start == command.npos) return {};
-    command = command.substr(start, command.find_last_not_of(blanks) + 1 - start);
-    const std::string first(command.substr(0, command.find('\n')));
-    const auto more = std::ranges::count(command, '\n');
-    return more == 0 ? first : first + " … ещё " + counted(more, noun::line);
+    const std::string_view text = platform::trimmed(command, " \t\r\n");
+    const std::string first(text.substr(0, text.find('\n')));
+    const std::int64_t lines = linesOf(text);
+    return lines < 2 ? first : first + " … ещё " + counted(lines - 1, noun::line);
 }
 
 } // namespace tidewell

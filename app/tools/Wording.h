@@ -29,6 +29,9 @@ std::string counted(std::int64_t number, const NounForms& noun);
 /// "«web», «db» и ещё 7 серверов": the names, or the first of them where they are too many for a question.
 std::string listed(const std::vector<std::string>& names, const NounForms& noun);
 
+/// How many lines of a command run.
+std::int64_t linesOf(std::string_view command);
+
 /// "uptime … ещё 3 строки": the first line of a command, and how many run after it.
 std::string inOneLine(std::string_view command);
 

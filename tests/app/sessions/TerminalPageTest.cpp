@@ -267,11 +267,12 @@ TEST_F(TerminalPageTest, offersTheSnippetsOfTheVault) {
     store.saveSnippet({.command = "apt update && apt upgrade"});
     store.saveSnippet({.name = "Кто я", .command = "id"});
     store.saveSnippet({.command = "cut\t-f1\nid"});
+    store.saveSnippet({.name = "Обновить всё", .command = "apt update\napt upgrade\n"});
     store.saveSnippet({.command = std::string(1000, 'x')});
     const auto isShort =
         testing::ResultOf([](const std::string& text) { return text.size(); }, testing::Lt(200));
     EXPECT_THAT(items(), ElementsAre("apt update &&&& apt upgrade", "Кто я", "cut -f1 … ещё 1 строка",
-                                     isShort, "", "Новый сниппет…"));
+                                     "Обновить всё\t2 строки", isShort, "", "Новый сниппет…"));
     page.findChild<QMenu*>()->actions().back()->trigger();
     EXPECT_EQ(ui.editingSnippet()->command, "");
     button("Новый сеанс").click();
