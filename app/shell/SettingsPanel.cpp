@@ -192,7 +192,7 @@ void SettingsPanel::addAccount() {
     const std::string address = settings_[setting::serverURL];
     address_ =
         new QLineEdit(address == setting::serverURL.fallback ? QString() : QString::fromStdString(address));
-    address_->setFixedWidth(252);
+    address_->setFixedWidth(240); // leaves its name room on a laptop's screen at a scale of 2
     connect(address_, &QLineEdit::editingFinished, this, [this] {
         const std::string typed = trimmedText(*address_);
         if (typed == settings_[setting::serverURL] ||
