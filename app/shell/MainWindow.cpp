@@ -243,10 +243,19 @@ void MainWindow::followStore() {
     followTitle();
     followCommands();
     switch (phase) {
-    case Phase::setup: screens_->setCurrentWidget(setup_); return setup_->focusFirst();
-    case Phase::locked: screens_->setCurrentWidget(lockScreen_); return lockScreen_->focusPassword();
-    case Phase::unlocked: screens_->setCurrentWidget(workspace_); return workspace_->restoreFocus();
+    case Phase::setup: switchTo(*setup_); return setup_->focusFirst();
+    case Phase::locked: switchTo(*lockScreen_); return lockScreen_->focusPassword();
+    case Phase::unlocked: switchTo(*workspace_); return workspace_->restoreFocus();
     }
+}
+
+/// What still happens on a hidden screen could take the keyboard, and the master password would be typed
+/// there. A disabled one can't.
+void MainWindow::switchTo(QWidget& screen) {
+    screen.setEnabled(true);
+    screens_->setCurrentWidget(&screen);
+    for (int i = 0; i < screens_->count(); ++i)
+        screens_->widget(i)->setEnabled(screens_->widget(i) == &screen);
 }
 
 void MainWindow::followTitle() {

@@ -35,6 +35,7 @@ class MainWindow final : public QMainWindow {
     void addFontCommands(QMenu& menu);
 
     void followStore();
+    void switchTo(QWidget& screen);
     void followTitle();
     void lock();
     QCoro::Task<> askToReset();

@@ -327,6 +327,19 @@ TEST(MainWindow, keepsWhatWasTypedWhileItIsLocked) {
     EXPECT_EQ(test.find<QPlainTextEdit>("Заметки")->toPlainText(), "a long note");
 }
 
+TEST(MainWindow, givesTheKeyboardToNothingThatIsHiddenWhileItIsLocked) {
+    OpenVault machine;
+    TestWindow test(machine);
+    test.ui.setPage(UIState::Page::keys);
+    test.press("Новый ключ");
+    const auto* key = test.find<QPlainTextEdit>("Закрытый ключ");
+    test.find<QAbstractButton>("Создать ed25519")->click();
+    machine.store.lock();
+    waitUntil([&] { return !key->toPlainText().isEmpty(); });
+    EXPECT_FALSE(key->toPlainText().isEmpty());
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Мастер-пароль"));
+}
+
 TEST(MainWindow, locksBehindQuestionsAboutLinksAndTakesThemAway) {
     OpenVault machine;
     TestWindow test(machine);
@@ -470,6 +483,7 @@ TEST(MainWindow, leavesNothingOpenToWhoeverDeletesTheVault) {
     test.press("Удалить хранилище с этого компьютера…");
     test.press("Удалить");
     EXPECT_EQ(machine.store.phase(), Phase::setup);
+    EXPECT_EQ(QApplication::focusWidget(), test.find("Мастер-пароль"));
 
     test.type("Мастер-пароль", "mine");
     test.type("Мастер-пароль ещё раз", "mine");
