@@ -1,5 +1,5 @@
 #include "app/shell/App.h"
-#include "app/shell/CommandLine.h"
+#include "app/shell/ProgramArguments.h"
 #include "app/tools/SelfTest.h"
 #include "app/tools/SyncSelfTest.h"
 
@@ -37,17 +37,18 @@ int main(int argc, char** argv) {
     const char* answer = std::getenv("TIDEWELL_ASKPASS");
     if (answer && std::getenv("SSH_ASKPASS_REQUIRE")) return answerSsh(answer, first);
 
-    using tidewell::CommandLine;
-    const auto line = CommandLine::parsed(std::span(argv, static_cast<std::size_t>(argc)).subspan(argc > 0));
-    if (line.error) {
-        std::fprintf(stderr, "tidewell: %s\n%s", line.error->c_str(), CommandLine::help);
+    using tidewell::ProgramArguments;
+    const auto arguments =
+        ProgramArguments::parsed(std::span(argv, static_cast<std::size_t>(argc)).subspan(argc > 0));
+    if (arguments.error) {
+        std::fprintf(stderr, "tidewell: %s\n%s", arguments.error->c_str(), ProgramArguments::help);
         return 2;
     }
-    switch (line.task) {
-    case CommandLine::Task::help: return std::fputs(CommandLine::help, stdout) < 0;
-    case CommandLine::Task::selfTest: return tidewell::SelfTest::run() ? 0 : 1;
-    case CommandLine::Task::syncTest: return testSync(argc, argv, line.syncServer);
-    case CommandLine::Task::window: break;
+    switch (arguments.task) {
+    case ProgramArguments::Task::help: return std::fputs(ProgramArguments::help, stdout) < 0;
+    case ProgramArguments::Task::selfTest: return tidewell::SelfTest::run() ? 0 : 1;
+    case ProgramArguments::Task::syncTest: return testSync(argc, argv, arguments.syncServer);
+    case ProgramArguments::Task::window: break;
     }
     return tidewell::runApp(argc, argv);
 }

@@ -7,7 +7,7 @@
 namespace tidewell {
 
 /// What the program was started with. Qt's own options stay, and are left to Qt.
-struct CommandLine {
+struct ProgramArguments {
     enum class Task { window, help, selfTest, syncTest };
 
     Task task = Task::window;
@@ -15,7 +15,7 @@ struct CommandLine {
     std::optional<std::string> error{}; ///< an argument that nobody knows, or one that lacks its value
 
     /// Without the program's name.
-    static CommandLine parsed(std::span<char* const> arguments);
+    static ProgramArguments parsed(std::span<char* const> arguments);
     static const char* const help;
 };
 

@@ -1,4 +1,4 @@
-#include "app/shell/CommandLine.h"
+#include "app/shell/ProgramArguments.h"
 
 #include <algorithm>
 #include <string_view>
@@ -36,35 +36,35 @@ const QtOption* qtOption(std::string_view argument) {
 
 } // namespace
 
-CommandLine CommandLine::parsed(std::span<char* const> arguments) {
-    CommandLine line;
+ProgramArguments ProgramArguments::parsed(std::span<char* const> arguments) {
+    ProgramArguments result;
     const auto fail = [&](const std::string& error) {
-        line.error = error;
-        return line;
+        result.error = error;
+        return result;
     };
     for (std::size_t i = 0; i < arguments.size(); ++i) {
         const std::string argument = arguments[i];
         const bool hasNext = i + 1 < arguments.size();
         if (argument == "--help" || argument == "-h") {
-            line.task = Task::help;
-            return line;
+            result.task = Task::help;
+            return result;
         }
         if (argument == "--selftest") {
-            line.task = Task::selfTest;
+            result.task = Task::selfTest;
         } else if (argument == "--synctest") {
             if (!hasNext) return fail("Не хватает адреса сервера после --synctest");
-            line.task = Task::syncTest;
-            line.syncServer = arguments[++i];
+            result.task = Task::syncTest;
+            result.syncServer = arguments[++i];
         } else if (const QtOption* option = qtOption(argument)) {
             if (option->hasValue && !argument.contains('=')) ++i;
         } else {
             return fail("Неизвестный параметр: " + argument);
         }
     }
-    return line;
+    return result;
 }
 
-const char* const CommandLine::help =
+const char* const ProgramArguments::help =
     "tidewell                   открывает окно\n"
     "tidewell --selftest        проверяет программу на этом компьютере\n"
     "tidewell --synctest АДРЕС  проверяет новый, пустой сервер синхронизации\n"

@@ -1,4 +1,4 @@
-#include "app/shell/CommandLine.h"
+#include "app/shell/ProgramArguments.h"
 
 #include <gtest/gtest.h>
 #include <vector>
@@ -6,9 +6,9 @@
 namespace tidewell {
 namespace {
 
-using Task = CommandLine::Task;
+using Task = ProgramArguments::Task;
 
-TEST(CommandLine, knowsItsOwnOptionsAndQts) {
+TEST(ProgramArguments, knowsItsOwnOptionsAndQts) {
     struct Case {
         std::vector<const char*> arguments;
         Task task = Task::window;
@@ -32,7 +32,7 @@ TEST(CommandLine, knowsItsOwnOptionsAndQts) {
             line.push_back(const_cast<char*>(argument));
             shown += std::string(argument) + " ";
         }
-        const CommandLine parsed = CommandLine::parsed(line);
+        const ProgramArguments parsed = ProgramArguments::parsed(line);
         EXPECT_EQ(parsed.task, task) << shown;
         EXPECT_EQ(parsed.error.has_value(), isError) << shown;
     }
