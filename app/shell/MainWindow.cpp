@@ -230,12 +230,12 @@ void MainWindow::addFontCommands(QMenu& menu) {
 void MainWindow::followStore() {
     const Phase phase = tools_.store.phase();
     if (phase == phase_) return followCommands(); // there may be something to synchronise with now
+    questions_->closeAll();
     if (phase_ == Phase::unlocked) {
         while (QWidget* popup = QApplication::activePopupWidget())
             if (!popup->close()) break;
         for (QDialog* dialog : findChildren<QDialog*>())
             dialog->reject(); // a terminal asks about links there
-        questions_->closeAll();
         tools_.ui.setQuickConnect(false); // it knows all servers
         workspace_->keepFocus();
     }

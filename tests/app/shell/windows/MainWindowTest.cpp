@@ -606,6 +606,11 @@ TEST(MainWindow, deletesNothingForWhoeverTypesOn) {
 
     test.pressKeyUntil(Qt::Key_Return, [&] { return !test.find("Удалить"); });
     EXPECT_EQ(machine.store.phase(), Phase::locked) << "Return presses the button that has the keyboard";
+
+    ask();
+    machine.open();
+    EXPECT_FALSE(test.find("Удалить")) << "the password was still on its way";
+    machine.store.lock();
     ask();
     test.pressKeyUntil(Qt::Key_Tab, [&] { return QApplication::focusWidget() == test.find("Удалить"); });
     TestWindow::pressKey(Qt::Key_Return);
