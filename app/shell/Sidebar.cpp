@@ -69,12 +69,18 @@ class Entry : public QAbstractButton {
 };
 
 /// The words of a session below its name: the state unless it is connected, and what runs there.
-QString detailOf(const TerminalSession& session) {
+struct Detail {
+    QString state{};
+    QString title{};
+};
+
+Detail detailOf(const TerminalSession& session) {
     const QString state = QString::fromUtf8(session.state().name());
     const QString title =
         session.title() == session.name() ? QString() : QString::fromStdString(session.title());
-    if (session.state().kind == SessionState::Kind::connected) return title.isEmpty() ? state : title;
-    return title.isEmpty() ? state : state + QStringLiteral(" · ") + title;
+    if (title.isEmpty()) return {.state = state};
+    if (session.state().kind == SessionState::Kind::connected) return {.title = title};
+    return {state + QStringLiteral(" · "), title};
 }
 
 QString syncWords(const SyncState& state) {
@@ -131,10 +137,10 @@ class Sidebar::SessionEntry final : public Entry {
         dot_ = kind == Kind::connected    ? &ThemeColors::success
                : kind == Kind::connecting ? &ThemeColors::waiting
                                           : &ThemeColors::text3;
-        const QString detail = detailOf(session);
+        detail_ = detailOf(session);
         setAccessibleName(QString::fromStdString(session.name()));
-        setAccessibleDescription(detail);
-        setToolTip(asToolTip(accessibleName() + QLatin1Char('\n') + detail)); // either may be cut
+        setAccessibleDescription(detail_.state + detail_.title);
+        setToolTip(asToolTip(accessibleName() + QLatin1Char('\n') + accessibleDescription()));
         setChosen(isInFront);
         close_->setVisible(isInFront || underMouse());
         update();
@@ -151,22 +157,25 @@ class Sidebar::SessionEntry final : public Entry {
         painter.drawEllipse(18, 9, 8, 8);
 
         const int room = width() - textLeft - (close_->isVisible() ? 36 : 8);
-        const auto write = [&](int top, int height, const QString& text) {
+        const auto write = [&](int top, int height, const QString& whole, const QString& cut) {
+            const QFontMetrics metrics = painter.fontMetrics();
+            const int rest = room - metrics.horizontalAdvance(whole);
             painter.drawText(QRect(textLeft, top, room, height), Qt::AlignVCenter | Qt::TextSingleLine,
-                             painter.fontMetrics().elidedText(text, Qt::ElideMiddle, room));
+                             whole + metrics.elidedText(cut, Qt::ElideMiddle, rest));
         };
         painter.setPen(colors.text1);
         painter.setFont(AppTheme::font(TextSize::body));
-        write(3, 20, accessibleName());
+        write(3, 20, {}, accessibleName());
         painter.setPen(colors.text2);
         painter.setFont(AppTheme::font(TextSize::small));
-        write(22, 16, accessibleDescription());
+        write(22, 16, detail_.state, detail_.title);
     }
     void resizeEvent(QResizeEvent*) override { close_->setGeometry(width() - 30, 8, 24, 28); }
     void enterEvent(QEnterEvent*) override { close_->show(); }
     void leaveEvent(QEvent*) override { close_->setVisible(isChosen()); }
 
     Button* close_;
+    Detail detail_{};
     Label::Color dot_ = &ThemeColors::text3;
 };
 
