@@ -104,7 +104,8 @@ class CallSiteCounter {
 
 /// The switches, set once by the environment, and the reports.
 ///
-/// COBALTINE_PROFILE=1 turns signposts on, COBALTINE_PROFILE_STATS=1 the statistics.
+/// COBALTINE_PROFILE=1 turns signposts on, COBALTINE_PROFILE_STATS=1 the statistics. `vt window --counters`
+/// prints these.
 struct TerminalProfiling {
     static bool signpostsEnabled();
     static bool isRecording();

@@ -15,15 +15,15 @@ constexpr std::size_t maximumWaitingBytes = 1 << 20;
 
 /// For the profiling report.
 constexpr std::array<std::string_view, ViewCalls::kindCount> callSites{
-    "setTerminalTitle(source:title:)",
-    "sizeChanged(source:)",
-    "hostCurrentDirectoryUpdated(source:)",
-    "send(source:data:)",
-    "iTermContent(source:content:)",
-    "notify(source:title:body:)",
-    "progressReport(source:report:)",
-    "clipboardCopy(source:content:)",
-    "clipboardRead(source:)",
+    "setTerminalTitle",
+    "sizeChanged",
+    "hostCurrentDirectoryUpdated",
+    "send",
+    "iTermContent",
+    "notify",
+    "progressReport",
+    "clipboardCopy",
+    "clipboardRead",
 };
 
 } // namespace

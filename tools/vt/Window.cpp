@@ -1,5 +1,6 @@
 #include "tools/vt/Window.h"
 
+#include "engine/model/Profiling.h"
 #include "engine/view/LocalProcessTerminalView.h"
 #include "engine/view/TerminalDebugView.h"
 #include "engine/view/TerminalViewDiagnostics.h"
@@ -196,6 +197,9 @@ void printCounters(const TerminalView& view) {
     for (const auto& [name, counter] : TerminalViewDiagnostics::fields())
         line[QLatin1StringView(name.data(), qsizetype(name.size()))] = qint64(counted.*counter);
     std::puts(QJsonDocument(line).toJson(QJsonDocument::Compact).constData());
+    for (const std::string& table :
+         {TerminalProfiling::report(), TerminalProfiling::lockCallerReport(), TerminalProfiling::hopReport()})
+        if (!table.empty()) std::printf("\n%s\n", table.c_str());
     std::fflush(stdout);
 }
 
