@@ -235,7 +235,7 @@ void MainWindow::followStore() {
         while (QWidget* popup = QApplication::activePopupWidget())
             if (!popup->close()) break;
         for (QDialog* dialog : findChildren<QDialog*>())
-            dialog->reject(); // a terminal asks about links there
+            dialog->reject();             // a terminal asks about links there
         tools_.ui.setQuickConnect(false); // it knows all servers
         workspace_->keepFocus();
     }

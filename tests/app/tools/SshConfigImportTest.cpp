@@ -159,7 +159,8 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     EXPECT_EQ(first.keys[1].publicKey, locked.publicKey);
     EXPECT_EQ(first.hosts[0].auth, AuthMethod::key);
     EXPECT_EQ(first.hosts[3].auth, AuthMethod::agent);
-    EXPECT_EQ(first.summary(), "Добавлено: 12 серверов, 3 ключа. Введите пароль ключа в разделе «Ключи»: «locked»");
+    EXPECT_EQ(first.summary(),
+              "Добавлено: 12 серверов, 3 ключа. Введите пароль ключа в разделе «Ключи»: «locked»");
 
     vault.keys = {{.name = "mine", .privateKey = open.privateKey + "\n"}};
     const SshConfigImport second = import("Host a\nIdentityFile ~/.ssh/open\n");
