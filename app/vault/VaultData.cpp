@@ -1,5 +1,7 @@
 #include "app/vault/VaultData.h"
 
+#include "platform/Text.h"
+
 #include <algorithm>
 
 namespace tidewell {
@@ -35,6 +37,12 @@ Entry changed(Entry entry, const Entry& before, const Entry& after, Fields Entry
     return entry;
 }
 
+/// An editor may have taken away the blanks around it.
+bool hasSameKey(const SSHKeyEntry& one, const SSHKeyEntry& other) {
+    constexpr std::string_view blanks = " \t\r\n";
+    return platform::trimmed(one.privateKey, blanks) == platform::trimmed(other.privateKey, blanks);
+}
+
 } // namespace
 
 std::string_view nameOf(AuthMethod method) {
@@ -65,9 +73,16 @@ HostEntry withChange(HostEntry entry, const HostEntry& before, const HostEntry& 
                    &HostEntry::color);
 }
 
-SSHKeyEntry withChange(SSHKeyEntry entry, const SSHKeyEntry& before, const SSHKeyEntry& after) {
-    return changed(std::move(entry), before, after, &SSHKeyEntry::name, &SSHKeyEntry::privateKey,
-                   &SSHKeyEntry::passphrase, &SSHKeyEntry::publicKey);
+/// Where the key itself was replaced, the passphrase and the public key are those that belong to it.
+SSHKeyEntry withChange(const SSHKeyEntry& entry, const SSHKeyEntry& before, const SSHKeyEntry& after) {
+    SSHKeyEntry result = changed(entry, before, after, &SSHKeyEntry::name, &SSHKeyEntry::privateKey,
+                                 &SSHKeyEntry::passphrase, &SSHKeyEntry::publicKey);
+    if (hasSameKey(entry, after)) return result;
+    const SSHKeyEntry& latest = hasSameKey(before, after) ? entry : after;
+    result.privateKey = latest.privateKey;
+    result.passphrase = latest.passphrase;
+    result.publicKey = latest.publicKey;
+    return result;
 }
 
 SnippetEntry withChange(SnippetEntry entry, const SnippetEntry& before, const SnippetEntry& after) {

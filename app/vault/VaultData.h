@@ -71,7 +71,7 @@ struct SnippetEntry {
 
 /// The entry with what differs between two other versions of it. Its id, time and deletion stay.
 HostEntry withChange(HostEntry entry, const HostEntry& before, const HostEntry& after);
-SSHKeyEntry withChange(SSHKeyEntry entry, const SSHKeyEntry& before, const SSHKeyEntry& after);
+SSHKeyEntry withChange(const SSHKeyEntry& entry, const SSHKeyEntry& before, const SSHKeyEntry& after);
 SnippetEntry withChange(SnippetEntry entry, const SnippetEntry& before, const SnippetEntry& after);
 
 /// All that the vault protects, in the clear.

@@ -56,6 +56,26 @@ TEST(VaultData, aFieldThatCannotBeReadTakesItsDefault) {
     for (const Case& example : cases) EXPECT_EQ(host(example.fields), example.expected) << example.fields;
 }
 
+TEST(VaultData, aKeyKeepsWhatBelongsToItWhereverItWasReplaced) {
+    const auto key = [](const char* name, const char* privateKey, const char* passphrase,
+                        const char* publicKey) {
+        return SSHKeyEntry{.id = *Uuid::parsed(id),
+                           .name = name,
+                           .privateKey = privateKey,
+                           .passphrase = passphrase,
+                           .publicKey = publicKey,
+                           .updatedAt = at(0)};
+    };
+    const SSHKeyEntry before = key("a", "old", "", "old.pub");
+    const SSHKeyEntry replaced = key("a", "new", "secret", "new.pub");
+    const SSHKeyEntry edited = key("b", "old\n", "other", "old.pub me@laptop");
+    const SSHKeyEntry both = key("b", "new", "secret", "new.pub");
+    EXPECT_EQ(withChange(replaced, before, edited), both);
+    EXPECT_EQ(withChange(edited, before, replaced), both);
+    EXPECT_EQ(withChange(key("a", "old", "other", "old.pub"), before, key("b", "old\n", "", "old.pub")),
+              key("b", "old\n", "other", "old.pub"));
+}
+
 TEST(VaultData, onlyTheEntryWithoutAValidIdIsLost) {
     const auto data = VaultData::fromJson(
         R"({"hosts":[{"label":"no id"},{"id":"6F9619FF-8B86-D011-B42D-00CF4FC964FF","label":"good"},)"
