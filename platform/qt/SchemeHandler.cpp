@@ -17,7 +17,7 @@ constexpr auto limit = std::chrono::seconds(1);
 
 /// What opens web pages where the desktop has no choice of its own.
 std::string fallbackBrowser() {
-    if (const char* browser = std::getenv("BROWSER")) return browser;
+    if (const char* browser = std::getenv("BROWSER"); browser && *browser) return browser;
     char* path = g_find_program_in_path("x-www-browser");
     const std::string browser = path ? path : "";
     g_free(path);
