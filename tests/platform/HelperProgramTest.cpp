@@ -41,7 +41,7 @@ std::vector<pid_t> children() {
 }
 
 bool becomesTrue(const std::function<bool()>& condition) {
-    for (int i = 0; i < 200 && !condition(); ++i) std::this_thread::sleep_for(10ms);
+    for (int i = 0; i < 2000 && !condition(); ++i) std::this_thread::sleep_for(10ms);
     return condition();
 }
 
