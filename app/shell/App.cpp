@@ -3,6 +3,7 @@
 #include "app/shell/ActivityWatch.h"
 #include "app/shell/ColorScheme.h"
 #include "app/shell/CommandKeys.h"
+#include "app/shell/DoubleClicks.h"
 #include "app/shell/MainWindow.h"
 #include "app/shell/OrderlyQuit.h"
 #include "app/shell/ScreenReader.h"
@@ -105,6 +106,7 @@ int runApp(int argc, char** argv) {
     QApplication::setDesktopFileName(QStringLiteral("tidewell"));
     installTranslations();
     const CommandKeys commandKeys;
+    const DoubleClicks doubleClicks;
     const FieldEvents fieldEvents;
     if (const auto test = InterfaceTest::ifAsked()) return show(test->surroundings(), nullptr, test.get());
 
