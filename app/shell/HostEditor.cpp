@@ -78,6 +78,7 @@ HostEditor::HostEditor(VaultStore& store, HostEntry host, std::function<void(con
       keyField_(new FormField(tr("Ключ из хранилища"), key_)),
       passwordField_(new FormField(tr("Пароль"), password_)) {
     group_->setEditable(true);
+    group_->setCompleter(nullptr); // it would give a new group the name of one that begins like it
     color_->setIconSize({14, 14});
     fill();
 

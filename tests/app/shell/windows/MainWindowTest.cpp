@@ -233,7 +233,7 @@ TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
 
 TEST(MainWindow, offersTheGroupsThatAreThere) {
     HostEntry host = hostNamed("web-01");
-    host.group = "Дом";
+    host.group = "Home";
     OpenVault machine({.hosts = {host}});
     const TestWindow test(machine);
     test.press("Новый сервер");
@@ -242,7 +242,9 @@ TEST(MainWindow, offersTheGroupsThatAreThere) {
     EXPECT_EQ(group->currentText(), "");
     group->setFocus();
     TestWindow::pressKey(Qt::Key_Down);
-    EXPECT_EQ(group->currentText(), "Дом");
+    EXPECT_EQ(group->currentText(), "Home");
+    test.type("Группа", "Ho");
+    EXPECT_EQ(group->currentText(), "Ho") << "a new one may begin like it";
 }
 
 /// On Wayland keys come to the window, not to the list over it.
