@@ -170,8 +170,6 @@ void MainWindow::addMenus() {
     addFontCommands(view);
 
     QMenu& session = *menuBar()->addMenu(tr("Сеанс"));
-    addCommand(session, tr("Найти сервер"), {}, [this] { tools_.ui.setQuickConnect(true); });
-    session.addSeparator();
     for (const PageCommandEntry& entry : pageCommands)
         session.addAction(workspace_->terminal().action(entry.command));
 
@@ -273,10 +271,10 @@ QCoro::Task<> MainWindow::askToReset() {
     const QPointer<MainWindow> self(this);
     const auto isAccountThere = co_await tools_.store.isAccountThere();
     if (!self || phase_ != Phase::locked || !questions_->isEmpty()) co_return;
-    questions_->open(std::make_unique<Question>(tr("Удалить хранилище?"),
-                                                lossOf(*tools_.store.local(), isAccountThere) +
-                                                    tr(" Открытые вкладки закроются."),
-                                                tr("Удалить"), [this] { reset(); }));
+    QString losses = lossOf(*tools_.store.local(), isAccountThere);
+    if (!tools_.sessions.sessions().empty()) losses += tr(" Открытые вкладки закроются.");
+    questions_->open(
+        std::make_unique<Question>(tr("Удалить хранилище?"), losses, tr("Удалить"), [this] { reset(); }));
 }
 
 void MainWindow::reset() {

@@ -106,7 +106,7 @@ HostCard::Content ServersPage::content(const HostEntry& host) const {
         content.state = QString::fromUtf8(session->state().name());
     }
     if (const HostEntry* jump = jumpHostOf(host, services_.store.data()))
-        content.jump = tr("через %1").arg(QString::fromStdString(nameOf(*jump)));
+        content.jump = tr("через «%1»").arg(QString::fromStdString(nameOf(*jump)));
     if (const auto time = services_.pings.connectTime(host.id))
         content.time = tr("%1 мс").arg(time->count());
     else if (services_.pings.isUnreachable(host.id))

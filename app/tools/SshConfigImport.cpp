@@ -197,8 +197,9 @@ std::string SshConfigImport::summary() const {
     std::vector<std::string> locked;
     for (const SSHKeyEntry& key : keys)
         if (KeyTools::isEncrypted(key.privateKey)) locked.push_back(key.name);
-    if (!locked.empty()) line += ". Введите пароль ключа в разделе «Ключи»: " + listed(locked, noun::key);
-    return line;
+    if (locked.empty()) return line;
+    line += locked.size() == 1 ? ". Введите пароль ключа" : ". Введите пароли ключей";
+    return line + " в разделе «Ключи»: " + listed(locked, noun::key);
 }
 
 } // namespace tidewell

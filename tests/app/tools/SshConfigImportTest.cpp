@@ -151,7 +151,7 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     while (filled.contains("%d")) filled.replace(filled.find("%d"), 2, home);
 
     setenv("TIDEWELL_TEST_KEYS", (home + "/.ssh").c_str(), 1);
-    const SshConfigImport first = import(filled);
+    SshConfigImport first = import(filled);
     EXPECT_EQ(hosts(first), "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\ng=i(open)\nj=j(signed)\n"
                             "l=h(open)\nm=m(open)\nn=n(open)\no=o(locked)\n");
     ASSERT_EQ(first.keys.size(), 3U);
@@ -161,6 +161,8 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     EXPECT_EQ(first.hosts[3].auth, AuthMethod::agent);
     EXPECT_EQ(first.summary(),
               "Добавлено: 12 серверов, 3 ключа. Введите пароль ключа в разделе «Ключи»: «locked»");
+    first.keys.push_back(first.keys[1]);
+    EXPECT_TRUE(first.summary().ends_with("Введите пароли ключей в разделе «Ключи»: «locked», «locked»"));
 
     vault.keys = {{.name = "mine", .privateKey = open.privateKey + "\n"}};
     const SshConfigImport second = import("Host a\nIdentityFile ~/.ssh/open\n");

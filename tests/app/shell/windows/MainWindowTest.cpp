@@ -599,7 +599,8 @@ TEST(MainWindow, deletesNothingForWhoeverTypesOn) {
     EXPECT_EQ(QApplication::focusWidget(), test.find("Отмена"));
     const QWidget* question = test.find("Удалить хранилище?");
     ASSERT_TRUE(question);
-    EXPECT_TRUE(question->accessibleDescription().startsWith("Оно есть только на этом компьютере"));
+    EXPECT_EQ(question->accessibleDescription(), "Оно есть только на этом компьютере: серверы, ключи и "
+                                                 "сниппеты пропадут навсегда.");
     EXPECT_EQ(QAccessible::queryAccessibleInterface(const_cast<QWidget*>(question))->role(),
               QAccessible::Dialog);
     for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape})
