@@ -7,6 +7,7 @@
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QMenu>
@@ -166,6 +167,20 @@ void paintChoiceText(QPainter& painter, const QStyleOptionComboBox& choice) {
                      choice.fontMetrics.elidedText(choice.currentText, Qt::ElideMiddle, place.width()));
 }
 
+/// Those in the terminal's questions: the program's own pages have a class for them.
+void paintButton(QPainter& painter, const QStyleOptionButton& button) {
+    const ThemeColors& colors = AppTheme::colors();
+    const bool isEnabled = button.state & QStyle::State_Enabled;
+    const QRect face = paintPushTile(painter, button.rect,
+                                     {.face = colors.panel,
+                                      .border = colors.edge,
+                                      .isEnabled = isEnabled,
+                                      .isDown = bool(button.state & QStyle::State_Sunken),
+                                      .isUnderMouse = bool(button.state & QStyle::State_MouseOver)});
+    painter.setPen(isEnabled ? colors.text1 : colors.text3);
+    painter.drawText(face, Qt::AlignCenter | Qt::TextHideMnemonic, button.text);
+}
+
 } // namespace
 
 void setInvalid(QWidget& field, bool isInvalid) {
@@ -226,6 +241,7 @@ void AppStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* optio
 void AppStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                            const QWidget* widget) const {
     switch (element) {
+    case CE_PushButton: return paintButton(*painter, *static_cast<const QStyleOptionButton*>(option));
     case CE_MenuBarItem: return paintMenuBarItem(*painter, *static_cast<const QStyleOptionMenuItem*>(option));
     case CE_MenuBarEmptyArea: return paintMenuBarGround(*painter, option->rect);
     case CE_MenuItem: return paintMenuItem(*painter, *static_cast<const QStyleOptionMenuItem*>(option));
@@ -294,6 +310,7 @@ QSize AppStyle::sizeFromContents(ContentsType type, const QStyleOption* option, 
     case CT_LineEdit:
         if (isPartOfChoice(widget)) break;
         return {contents.width() + 2 * fieldPadding, size::control};
+    case CT_PushButton: return {contents.width() + 2 * size::buttonPadding, size::control};
     case CT_ComboBox: return {contents.width() + fieldPadding + arrowSpace, size::control};
     case CT_MenuBar: return {contents.width(), size::menuBar};
     case CT_MenuBarItem: return {contents.width() + 20, size::menuBar};
@@ -347,7 +364,10 @@ int AppStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidge
             mask->region = roundedRegion(option->rect);
         return true;
     case SH_ComboBox_Popup: return false;
-    case SH_FocusFrame_Mask: return false; // it would cut the round corners off
+    case SH_DialogButtonBox_ButtonsHaveIcons: return false; // they would keep room for them
+    case SH_FocusFrame_Mask: return false;                  // it would cut the round corners off
+    case SH_FocusFrame_AboveWidget: // such a box ends where its buttons do, and would cut the ring off
+        return widget && qobject_cast<const QDialogButtonBox*>(widget->parentWidget());
     case SH_LineEdit_PasswordCharacter: return 0x2022;
     case SH_UnderlineShortcut: return false;
     case SH_ScrollBar_LeftClickAbsolutePosition: return true;

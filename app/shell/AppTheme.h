@@ -44,6 +44,7 @@ struct ThemeColors {
 namespace size {
 
 inline constexpr int control = 36; ///< button and field
+inline constexpr int buttonPadding = 14;
 inline constexpr int icon = 20;
 inline constexpr int menuBar = 28;
 inline constexpr int header = 64;

@@ -13,9 +13,7 @@ namespace tidewell {
 
 namespace {
 
-constexpr int padding = 14;
 constexpr int signGap = 8;
-constexpr int edge = 3;
 
 } // namespace
 
@@ -74,7 +72,7 @@ QFont Button::textFont() const {
 QSize Button::sizeHint() const {
     if (isCompact_) return {isTile() ? size::control + 4 : size::control, size::control};
     const int text = QFontMetrics(textFont()).horizontalAdvance(text_);
-    return {text + 2 * padding + (icon_ ? size::icon + signGap : 0), size::control};
+    return {text + 2 * size::buttonPadding + (icon_ ? size::icon + signGap : 0), size::control};
 }
 
 QColor Button::textColor() const {
@@ -89,42 +87,36 @@ QColor Button::textColor() const {
     }
 }
 
-void Button::paintGround(QPainter& painter) const {
+QRect Button::paintGround(QPainter& painter) const {
     const ThemeColors& colors = AppTheme::colors();
-    if (kind_ == Kind::link) return;
-    if (kind_ == Kind::flat) {
-        if (!underMouse() || !isEnabled()) return;
+    if (isTile()) {
+        const QColor face = kind_ == Kind::main     ? colors.fill
+                            : kind_ == Kind::danger ? colors.danger
+                                                    : colors.panel;
+        const QColor border = kind_ == Kind::main     ? colors.fillEdge
+                              : kind_ == Kind::danger ? colors.danger.darker(130)
+                                                      : colors.edge;
+        return paintPushTile(painter, rect(),
+                             {.face = face,
+                              .border = border,
+                              .isEnabled = !looksDisabled(*this),
+                              .isDown = isDown(),
+                              .isUnderMouse = underMouse()});
+    }
+    if (kind_ == Kind::flat && underMouse() && isEnabled()) {
         QColor shade = colors.text1;
         shade.setAlphaF(0.06F);
         painter.setPen(Qt::NoPen);
         painter.setBrush(shade);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.drawRoundedRect(rect(), size::radius, size::radius);
-        return;
     }
-
-    QColor face = kind_ == Kind::main ? colors.fill : kind_ == Kind::danger ? colors.danger : colors.panel;
-    QColor border = kind_ == Kind::main     ? colors.fillEdge
-                    : kind_ == Kind::danger ? colors.danger.darker(130)
-                                            : colors.edge;
-    if (looksDisabled(*this)) {
-        paintTile(painter, rect(), {colors.panel, colors.line, colors.line, 1, size::radius});
-        return;
-    }
-    if (underMouse() && !isDown())
-        face = AppTheme::isDark() ? face.lighter(112)
-                                  : face.darker(kind_ == Kind::plain || kind_ == Kind::warning ? 102 : 108);
-    const int sunk = isDown() ? 2 : 0;
-    paintTile(painter, rect().adjusted(0, sunk, 0, 0),
-              {face, border, border, qreal(edge - sunk), size::radius});
+    return rect();
 }
 
 void Button::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    paintGround(painter);
-
-    QRect place = rect();
-    if (isTile()) place.adjust(0, isDown() ? 2 : 0, 0, isDown() || looksDisabled(*this) ? -1 : -edge + 1);
+    const QRect place = paintGround(painter);
     painter.setFont(textFont());
     const QColor color = textColor();
     const int textWidth = isCompact_ ? 0 : painter.fontMetrics().horizontalAdvance(text_);

@@ -44,7 +44,8 @@ class Button : public QAbstractButton {
   private:
     bool isTile() const { return kind_ != Kind::flat && kind_ != Kind::link; }
     QFont textFont() const;
-    void paintGround(QPainter& painter) const;
+    /// Returns the place of the text.
+    QRect paintGround(QPainter& painter) const;
     QColor textColor() const;
 
     Kind kind_;

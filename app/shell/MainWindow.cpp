@@ -83,8 +83,9 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
     workspace_->sidebar().lockWanted = [this] { lock(); };
 
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        const bool isOurs = now && (now->window() == this || now->window()->parent() == this);
         const bool wantsRing =
-            dynamic_cast<QAbstractButton*>(now) && now->window() == this && !now->property(ownRing).isValid();
+            isOurs && dynamic_cast<QAbstractButton*>(now) && !now->property(ownRing).isValid();
         if (focusRing_) {
             focusRing_->setWidget(nullptr);
             focusRing_->deleteLater(); // Qt may be going through its siblings, and would pass one over

@@ -25,6 +25,22 @@ void paintTile(QPainter& painter, const QRectF& place, const Tile& tile) {
     painter.restore();
 }
 
+QRect paintPushTile(QPainter& painter, const QRect& place, const PushTile& tile) {
+    constexpr int edge = 3;
+    const ThemeColors& colors = AppTheme::colors();
+    if (!tile.isEnabled) {
+        paintTile(painter, place, {colors.panel, colors.line, colors.line, 1, size::radius});
+        return place.adjusted(0, 0, 0, -1);
+    }
+    QColor face = tile.face;
+    if (tile.isUnderMouse && !tile.isDown)
+        face = AppTheme::isDark() ? face.lighter(112) : face.darker(face == colors.panel ? 102 : 108);
+    const int sunk = tile.isDown ? 2 : 0;
+    paintTile(painter, place.adjusted(0, sunk, 0, 0),
+              {face, tile.border, tile.border, qreal(edge - sunk), size::radius});
+    return place.adjusted(0, sunk, 0, tile.isDown ? -1 : -edge + 1);
+}
+
 void paintLine(QPainter& painter, const QRect& place) {
     const QTransform toScreen = painter.deviceTransform();
     QRectF line = toScreen.mapRect(QRectF(place));

@@ -23,6 +23,17 @@ struct Tile {
 };
 void paintTile(QPainter& painter, const QRectF& place, const Tile& tile);
 
+/// A tile that one presses.
+struct PushTile {
+    QColor face;
+    QColor border;
+    bool isEnabled = true;
+    bool isDown = false;
+    bool isUnderMouse = false;
+};
+/// It sinks when it is pressed. Returns the place of what stands on it.
+QRect paintPushTile(QPainter& painter, const QRect& place, const PushTile& tile);
+
 /// A line between two things, of the same thickness wherever it lies: at a scale of 1.25, plain rectangles
 /// cover one row of pixels here and two there.
 void paintLine(QPainter& painter, const QRect& place);
