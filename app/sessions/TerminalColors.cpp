@@ -35,6 +35,7 @@ void TerminalColors::applyTo(cobaltine::TerminalView& view) const {
     view.setNativeForegroundColor(engineColor(foreground));
     view.setNativeBackgroundColor(engineColor(background));
     view.setCaretColor(engineColor(caret));
+    view.setProgressBarColor(engineColor(AppTheme::colors().accent));
     cobaltine::AppearanceSettings appearance = view.appearanceSettings();
     appearance.minimumContrastRatio = leastContrast;
     view.setAppearanceSettings(appearance);
