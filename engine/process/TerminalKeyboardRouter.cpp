@@ -192,10 +192,11 @@ void TerminalKeyboardRouter::flagsChanged(const KeyEvent& event) {
     sendKittyEvent(key);
 }
 
-/// Option with an arrow moves by words, whoever Option is otherwise.
+/// Option with an arrow moves by words, whoever Option is otherwise. Full-screen programs get the chord.
 bool TerminalKeyboardRouter::moveByOption(const KeyEvent& event) {
     constexpr platform::KeyModifiers others{KeyModifier::shift, KeyModifier::control, KeyModifier::command};
     if (!event.modifiers.contains(KeyModifier::option) || event.modifiers.intersects(others)) return false;
+    if (host_.isOnAlternateScreen()) return false;
 
     const bool isApplication = host_.keyboardModes().applicationCursor;
     const bool isSwapped = host_.swapsHorizontalArrowKeys();

@@ -76,17 +76,17 @@ auto ViewKeyboard::readFacts(bool isPress) const -> Facts {
     return parts_.locked([&](Terminal& terminal) {
         if (isPress) parts_.selection->setActive(false); // typing hides the selection
         return Facts{.modes = cobaltine::keyboardModes(hostInputModes(terminal)),
-                     .mayAskForSwappedArrows = terminal.bidiArrowKeySwap};
+                     .mayAskForSwappedArrows = terminal.bidiArrowKeySwap,
+                     .isOnAlternateScreen = terminal.isCurrentBufferAlternate()};
     });
 }
 
-TerminalKeyboardModes ViewKeyboard::keyboardModes() const {
-    return current_ ? current_->facts.modes : readFacts(false).modes;
+auto ViewKeyboard::facts() const -> Facts {
+    return current_ ? current_->facts : readFacts(false);
 }
 
 bool ViewKeyboard::swapsHorizontalArrowKeys() const {
-    const Facts facts = current_ ? current_->facts : readFacts(false);
-    return facts.mayAskForSwappedArrows && parts_.frames.caretRowReadsRightToLeft();
+    return facts().mayAskForSwappedArrows && parts_.frames.caretRowReadsRightToLeft();
 }
 
 void ViewKeyboard::send(std::string_view bytes, std::optional<TerminalKeyEvent> event) {

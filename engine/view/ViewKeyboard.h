@@ -31,13 +31,15 @@ class ViewKeyboard final : TerminalKeyboardHost {
     struct Facts {
         TerminalKeyboardModes modes;
         bool mayAskForSwappedArrows = false; ///< in a row that reads from right to left
+        bool isOnAlternateScreen = false;
     };
     Facts readFacts(bool isPress) const;
+    Facts facts() const;
     bool scrollsPage(const QKeyEvent& event) const;
     bool pastes(const QKeyEvent& event) const;
     void send(std::string_view bytes, std::optional<TerminalKeyEvent> event = {});
 
-    TerminalKeyboardModes keyboardModes() const override;
+    TerminalKeyboardModes keyboardModes() const override { return facts().modes; }
     bool optionAsMetaKey() const override { return settings.optionAsMetaKey; }
     bool optionAsMetaKeyForFunctionalKeys() const override {
         return settings.optionAsMetaKeyForFunctionalKeys;
@@ -45,6 +47,7 @@ class ViewKeyboard final : TerminalKeyboardHost {
     OptionMetaSide optionAsMetaSide() const override { return settings.optionAsMetaSide; }
     bool backspaceSendsControlH() const override { return settings.backspaceSendsControlH; }
     bool swapsHorizontalArrowKeys() const override;
+    bool isOnAlternateScreen() const override { return facts().isOnAlternateScreen; }
     std::optional<std::string> textWithDeadKeys() override;
 
     void keyboardRouterSend(const TerminalKeyEvent& event, std::string_view bytes) override {

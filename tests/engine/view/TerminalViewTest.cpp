@@ -88,6 +88,21 @@ TEST(TerminalView, sendsKeysAsTheProgramWantsThem) {
     }
 }
 
+TEST(TerminalView, altWithAnArrowMovesByWordsUnlessAProgramHasTheScreen) {
+    Screen screen;
+    const auto sentAfter = [&](const char* output) {
+        screen.view.feed(output);
+        constexpr int left = 113; // as X11 and Wayland number the keys
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_Left, Qt::AltModifier, left, 0, 0);
+        QCoreApplication::sendEvent(&screen.view, &event);
+        return std::exchange(screen.owner.sent, {});
+    };
+    EXPECT_EQ(sentAfter(""), "\033b");
+    EXPECT_EQ(sentAfter("\033[?1049h"), "\033[1;3D");
+    EXPECT_EQ(sentAfter("\033[?1h"), "\033[1;3D");
+    EXPECT_EQ(sentAfter("\033[?1049l"), "\033b");
+}
+
 TEST(TerminalView, anAccentWaitsForItsLetterOnlyWhileTheKeyboardIsItsOwn) {
     Screen screen;
     const auto press = [&](std::uint32_t symbol, const char* text) {
