@@ -132,11 +132,11 @@ void LocalProcessTerminalView::showEvent(QShowEvent* event) {
 
 void LocalProcessTerminalView::processTerminated(std::optional<int> exitCode) {
     parts().locked([&](Terminal& terminal) {
-        ++parts().delegate.programNumber;
         programStatusProcessExited(terminal);
         parts().search->invalidate(); // the other screen may come back
         terminal.programEnded();
     });
+    parts().clipboard.programEnded();
     parts().frames.request();
     setAcceptsProgressReports(false);
     endProgressReport();

@@ -31,8 +31,8 @@ class LocalProcessTerminalViewDelegate {
     virtual void programStatusChanged(LocalProcessTerminalView&, std::span<const TerminalProgramStatus>) {}
     virtual void selectionFinished(LocalProcessTerminalView&) {}
     virtual void bellRang(LocalProcessTerminalView& source, BellStyle style);
-    /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds for
-    /// the life of the view.
+    /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds
+    /// until the program ends.
     virtual void clipboardReadRequested(LocalProcessTerminalView&,
                                         const std::function<void(bool isAllowed)>& answer) {
         answer(false);

@@ -43,8 +43,8 @@ class TerminalViewDelegate {
     }
     /// A program sets the clipboard.
     virtual void clipboardCopy(TerminalView&, [[maybe_unused]] Bytes content) {}
-    /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds for
-    /// the life of the view.
+    /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds
+    /// until the program ends, if the view runs one.
     virtual void clipboardReadRequested(TerminalView&, const std::function<void(bool isAllowed)>& answer) {
         answer(false);
     }

@@ -5,31 +5,29 @@
 
 namespace cobaltine {
 
-void ViewClipboard::requested(const Request& request) {
-    if (permission_ == Permission::given) return send(request);
-    if (permission_ != Permission::unknown || !parts_.owner) return;
-    permission_ = Permission::asked;
-    const auto answer = [weak = std::weak_ptr<const ViewToken>(parts_.token), request](bool isAllowed) {
-        const auto token = weak.lock();
-        if (token && token->view) token->view->parts().clipboard.answered(request, isAllowed);
+void ViewClipboard::requested(const std::string& selection) {
+    if (*leave_ == Leave::given) return send(selection);
+    if (*leave_ != Leave::unknown || !parts_.owner) return;
+    *leave_ = Leave::asked;
+    const auto answer = [this, leave = std::weak_ptr(leave_), selection](bool isAllowed) {
+        if (!leave.expired()) answered(selection, isAllowed); // else the program is gone, or the view
     };
     parts_.owner->clipboardReadRequested(parts_.view, answer);
 }
 
 /// The first answer counts.
-void ViewClipboard::answered(const Request& request, bool isAllowed) {
-    if (permission_ != Permission::asked) return;
-    permission_ = isAllowed ? Permission::given : Permission::refused;
-    if (isAllowed) send(request);
+void ViewClipboard::answered(const std::string& selection, bool isAllowed) {
+    if (*leave_ != Leave::asked) return;
+    *leave_ = isAllowed ? Leave::given : Leave::refused;
+    if (isAllowed) send(selection);
 }
 
-void ViewClipboard::send(const Request& request) {
+/// The owner may take its time, and the program may end meanwhile.
+void ViewClipboard::send(const std::string& selection) {
+    const std::weak_ptr leave = leave_;
     const auto content = parts_.owner ? parts_.owner->clipboardRead(parts_.view) : std::nullopt;
-    if (!content) return;
-    parts_.locked([&](Terminal& terminal) {
-        if (request.program == parts_.delegate.programNumber)
-            completeClipboardRead(terminal, request.selection, *content);
-    });
+    if (!content || leave.expired()) return;
+    parts_.locked([&](Terminal& terminal) { completeClipboardRead(terminal, selection, *content); });
 }
 
 } // namespace cobaltine

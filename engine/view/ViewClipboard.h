@@ -3,32 +3,33 @@
 #include "engine/view/TerminalView.h"
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 namespace cobaltine {
 
 /// Lets programs read the clipboard, once the user has agreed.
 ///
-/// Whoever runs there may ask, on any machine, and there may be a password in it. So the user is asked, and
-/// only once for each view.
+/// Whoever runs there may ask, on any machine, and there may be a password in it. So the user is asked, once
+/// for each program that the view runs.
 class ViewClipboard {
   public:
     explicit ViewClipboard(TerminalView::Parts& parts) : parts_(parts) {}
 
-    struct Request {
-        std::string selection;
-        std::uint64_t program = 0; ///< it gets no answer to what another one asked
-    };
-    void requested(const Request& request);
+    /// A program asks for what it calls the selection.
+    void requested(const std::string& selection);
+    /// What the user said, or may still say, doesn't hold for the next one.
+    void programEnded() { leave_ = std::make_shared<Leave>(); }
 
   private:
-    void answered(const Request& request, bool isAllowed);
-    void send(const Request& request);
+    enum class Leave : std::uint8_t { unknown, asked, given, refused };
 
-    enum class Permission : std::uint8_t { unknown, asked, given, refused };
+    void answered(const std::string& selection, bool isAllowed);
+    void send(const std::string& selection);
 
     TerminalView::Parts& parts_;
-    Permission permission_ = Permission::unknown;
+    /// Of the program that runs. Questions watch whether it is still the same one.
+    std::shared_ptr<Leave> leave_ = std::make_shared<Leave>();
 };
 
 } // namespace cobaltine

@@ -138,9 +138,9 @@ void ViewTerminalDelegate::clipboardCopy(Terminal&, Bytes content) {
 }
 
 bool ViewTerminalDelegate::clipboardReadRequest(Terminal&, std::string_view selection) {
-    const ViewClipboard::Request request{.selection = std::string(selection), .program = programNumber};
-    calls_.post(Kind::clipboardRead, 0,
-                [request](TerminalView& view) { view.parts().clipboard.requested(request); });
+    calls_.post(Kind::clipboardRead, 0, [name = std::string(selection)](TerminalView& view) {
+        view.parts().clipboard.requested(name);
+    });
     return true;
 }
 

@@ -52,9 +52,6 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     /// the terminal's lock.
     std::function<std::optional<std::set<std::uint8_t>>()> pasteControls;
 
-    /// Counts the programs that have ended. The caller holds the terminal's lock.
-    std::uint64_t programNumber = 0;
-
     /// Hands the owner what waits for it, on the main thread.
     void deliverReplies(TerminalView& view) { deliver(*replies_, view); }
 

@@ -2,6 +2,7 @@
 
 #include "engine/terminal/Terminal.h"
 #include "engine/view/TerminalViewParts.h"
+#include "platform/qt/Pasteboard.h"
 #include "tests/engine/view/EventLoop.h"
 
 #include <gtest/gtest.h>
@@ -25,6 +26,12 @@ struct Tab final : LocalProcessTerminalView {
         }
         void processFailedToStart(LocalProcessTerminalView&, const LocalProcessError&) override {
             heard.push_back("failure");
+        }
+        bool allowsClipboard = true;
+        void clipboardReadRequested(LocalProcessTerminalView&,
+                                    const std::function<void(bool)>& answer) override {
+            heard.push_back("clipboard");
+            answer(allowsClipboard);
         }
     };
 
@@ -119,6 +126,20 @@ TEST(LocalProcessTerminalView, theNextProgramFindsNothingSwitchedOn) {
     tab.run("printf 'next q\\n'");
     ASSERT_TRUE(runUntil([&] { return tab.hasEnded(2); }));
     EXPECT_TRUE(tab.shows("before\nnext q\n")) << tab.text();
+}
+
+TEST(LocalProcessTerminalView, asksForEachProgramWhetherItMayReadTheClipboard) {
+    platform::MemoryPasteboard clipboard;
+    for (const bool isAllowed : {true, false}) {
+        Tab tab;
+        tab.parts().pointer.clipboard.selectionPasteboard = &clipboard;
+        tab.owner.allowsClipboard = isAllowed;
+        for (const int times : {1, 2}) {
+            tab.run("printf '\\033]52;c;?\\a\\033]52;c;?\\a'");
+            ASSERT_TRUE(runUntil([&] { return tab.hasEnded(times); }));
+        }
+        EXPECT_EQ(tab.owner.heard, (std::vector<std::string>{"clipboard", "end 0", "clipboard", "end 0"}));
+    }
 }
 
 TEST(LocalProcessTerminalView, programsKnowTheSizeOfTheWindow) {

@@ -44,11 +44,13 @@ TEST(ViewClipboard, isLeftAloneWhenTheUserRefuses) {
 TEST(ViewClipboard, anAnswerMayComeTooLate) {
     AskedUser user;
     user.lateAnswerTo("\033]52;c;?\a");
-    ASSERT_EQ(user.questions.size(), 1);
-    user.view.parts().locked([&](Terminal&) { ++user.view.parts().delegate.programNumber; });
+    user.view.parts().clipboard.programEnded();
+    user.lateAnswerTo("\033]52;p;?\a");
+    ASSERT_EQ(user.questions.size(), 2);
     user.questions[0](true);
-    EXPECT_EQ(user.answerTo(""), "") << "the next program got what another one had asked for";
-    EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "^]52;c;aGk=^\\");
+    EXPECT_EQ(user.answerTo(""), "") << "the next program got what was meant for another one";
+    user.questions[1](true);
+    EXPECT_EQ(user.answerTo(""), "^]52;p;aGk=^\\");
 
     std::function<void(bool)> late;
     {
