@@ -111,7 +111,9 @@ std::vector<std::string> sshEnvironment() {
     Texts env = cobaltine::getEnvironmentVariables("xterm-256color", true);
     env.push_back(*std::ranges::find_if(env, [](const auto& entry) { return entry.starts_with("LANG="); }));
     env.push_back("LC_CTYPE=C.UTF-8");
-    for (const char* name : {"HOME", "USER", "XDG_RUNTIME_DIR", "XAUTHORITY", "KRB5CCNAME", "SSH_AUTH_SOCK"})
+    // ssh needs some itself, and ends when its settings name one that is missing.
+    for (const char* name : {"HOME", "USER", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_DATA_HOME",
+                             "XDG_STATE_HOME", "XDG_CACHE_HOME", "XAUTHORITY", "KRB5CCNAME", "SSH_AUTH_SOCK"})
         if (const char* value = std::getenv(name)) env.push_back(std::string(name) + "=" + value);
     const char* path = std::getenv("PATH");
     env.push_back(std::string("PATH=") + (path ? path : "/usr/bin:/bin:/usr/sbin:/sbin"));

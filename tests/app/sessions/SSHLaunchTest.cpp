@@ -149,7 +149,9 @@ TEST_F(SSHLaunchTest, keepsNamesAndCommandsFromBecomingOptions) {
 }
 
 TEST_F(SSHLaunchTest, passesOnWhatSshNeedsOfTheSession) {
-    const std::string needed[] = {"PATH", "HOME", "XDG_RUNTIME_DIR", "XAUTHORITY", "KRB5CCNAME"};
+    const std::string needed[] = {"PATH",          "HOME",           "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME",
+                                  "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME",  "XAUTHORITY",
+                                  "KRB5CCNAME"};
     const std::string withheld[] = {"SSH_ASKPASS", "SSH_ASKPASS_REQUIRE", "TIDEWELL_ASKPASS", "SHELL"};
     std::vector<std::unique_ptr<Variable>> variables;
     variables.push_back(std::make_unique<Variable>("SSH_AUTH_SOCK"));
