@@ -272,7 +272,7 @@ void TerminalView::resizeEvent(QResizeEvent*) {
     parts_->find.commands.place();
 }
 void TerminalView::showEvent(QShowEvent*) {
-    parts_->size.checkScale();
+    parts_->size.update();
 }
 void TerminalView::hideEvent(QHideEvent*) {
     parts_->frames.hidden();

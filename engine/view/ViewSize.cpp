@@ -78,7 +78,7 @@ void ViewSize::measure() {
 
 void ViewSize::update() {
     measure();
-    if (parts_.view.testAttribute(Qt::WA_Resized)) process(parts_.view.size());
+    if (parts_.view.isVisible()) process(parts_.view.size());
     parts_.locked([](Terminal& terminal) { terminal.updateFullScreen(); });
     parts_.frames.newSize();
 }

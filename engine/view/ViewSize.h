@@ -20,7 +20,8 @@ class ViewSize {
     void resized(QSize size);
     /// No event tells of a new scale, so it is compared wherever it may have changed.
     void checkScale();
-    /// Measures the cells again: the font has changed, or the scale.
+    /// Measures the cells again: the font has changed, or the scale. The terminal of a hidden view waits
+    /// until that is seen, for long ones take their time.
     void update();
     /// For the pixels of a terminal that isn't shown yet.
     void measure();

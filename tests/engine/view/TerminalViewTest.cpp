@@ -244,6 +244,22 @@ TEST(TerminalView, makesItsTerminalAsLargeAsItself) {
     EXPECT_EQ(screen.owner.heard.size(), 1) << "narrower than a cell, and yet unchanged";
 }
 
+TEST(TerminalView, takesItsNewFontIntoAccountWhenItIsSeenAgain) {
+    Screen screen;
+    screen.view.resize(screen.view.sizeFor(90, 30).toSize());
+    screen.view.show();
+    screen.view.hide();
+    screen.owner.heard.clear();
+    for (const double points : {30, 20}) screen.view.setTerminalFont(platform::Font::monospaced(points));
+    EXPECT_EQ(screen.view.terminalDimensions(), (FrameTerminalSize{90, 30}));
+    screen.view.show();
+    TerminalView fresh({.font = platform::Font::monospaced(20)});
+    fresh.resize(screen.view.size());
+    fresh.show();
+    EXPECT_EQ(screen.view.terminalDimensions(), fresh.terminalDimensions());
+    EXPECT_EQ(screen.owner.heard.size(), 1) << "a program hears of each size, and paints anew";
+}
+
 TEST(TerminalView, knowsWhereItsCaretStands) {
     struct Case {
         const char* output;
