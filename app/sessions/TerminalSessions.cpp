@@ -5,6 +5,7 @@
 #include "platform/sound/EventSound.h"
 
 #include <algorithm>
+#include <malloc.h>
 
 namespace tidewell {
 
@@ -74,7 +75,10 @@ void TerminalSessions::close(const platform::Uuid& id) {
     if (!session->state().isClosed()) session->view().terminate();
     changed.notify(); // the page lets go of the view
     // The view may have asked for this itself, and is still at work.
-    helpers_.mainQueue->async([session = std::move(session)] {});
+    helpers_.mainQueue->async([session = std::move(session)]() mutable {
+        session.reset();
+        malloc_trim(0); // else the C library keeps the memory of its lines
+    });
 }
 
 void TerminalSessions::closeAll() {
