@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QMenuBar>
 #include <algorithm>
 
 namespace tidewell {
@@ -22,10 +23,21 @@ bool isWithinReach(const QAction& action) {
     });
 }
 
-QAction* commandOf(const QWidget& window, const QKeySequence& keys) {
-    for (QAction* action : window.findChildren<QAction*>())
+/// Among these and in their menus.
+QAction* commandAmong(const QList<QAction*>& actions, const QKeySequence& keys) {
+    for (QAction* action : actions) {
         if (action->shortcuts().contains(keys) && isWithinReach(*action)) return action;
+        if (!action->menu()) continue;
+        if (QAction* inside = commandAmong(action->menu()->actions(), keys)) return inside;
+    }
     return nullptr;
+}
+
+/// Commands stand in the menus or belong to the window itself, which may have thousands of children.
+QAction* commandOf(const QWidget& window, const QKeySequence& keys) {
+    if (QAction* own = commandAmong(window.actions(), keys)) return own;
+    const auto* menus = window.findChild<QMenuBar*>({}, Qt::FindDirectChildrenOnly);
+    return menus ? commandAmong(menus->actions(), keys) : nullptr;
 }
 
 } // namespace
