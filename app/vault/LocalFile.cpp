@@ -2,6 +2,7 @@
 
 #include "platform/Base64.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -43,6 +44,12 @@ class StrictReader {
     bool complete_ = true;
 };
 
+std::expected<VaultData, VaultError> opened(const std::string& text, const MasterKeys& keys) {
+    const auto box = platform::base64Decoded(text);
+    if (!box) return std::unexpected(VaultError{VaultError::Kind::corrupted});
+    return keys.open(*box);
+}
+
 } // namespace
 
 std::string LocalFile::json() const {
@@ -52,12 +59,16 @@ std::string LocalFile::json() const {
                        {"remoteRev"_L1, qint64{remoteRev}},
                        {"dirty"_L1, dirty}};
     if (email) object["email"_L1] = QString::fromStdString(*email);
+    QJsonArray copies;
+    for (const std::string& copy : known) copies.append(QString::fromStdString(copy));
+    if (!copies.isEmpty()) object["known"_L1] = copies;
     return QJsonDocument(object).toJson(QJsonDocument::Compact).toStdString();
 }
 
 std::optional<LocalFile> LocalFile::fromJson(std::string_view text) {
     const auto bytes = QByteArray::fromRawData(text.data(), static_cast<qsizetype>(text.size()));
-    StrictReader field(QJsonDocument::fromJson(bytes).object());
+    const QJsonObject object = QJsonDocument::fromJson(bytes).object();
+    StrictReader field(object);
     LocalFile file;
     field("salt"_L1, file.salt);
     field("iterations"_L1, file.iterations);
@@ -65,6 +76,7 @@ std::optional<LocalFile> LocalFile::fromJson(std::string_view text) {
     field("remoteRev"_L1, file.remoteRev);
     field("dirty"_L1, file.dirty);
     field("email"_L1, file.email);
+    for (const auto& copy : object["known"_L1].toArray()) file.known.push_back(copy.toString().toStdString());
     return field.complete() ? std::optional(std::move(file)) : std::nullopt;
 }
 
@@ -75,15 +87,28 @@ std::expected<MasterKeys, VaultError> LocalFile::deriveKeys(std::string_view pas
 }
 
 std::expected<VaultData, VaultError> LocalFile::open(const MasterKeys& keys) const {
-    const auto box = platform::base64Decoded(blob);
-    if (!box) return std::unexpected(VaultError{VaultError::Kind::corrupted});
-    return keys.open(*box);
+    return opened(blob, keys);
 }
 
-std::expected<void, VaultError> LocalFile::seal(const VaultData& vault, const MasterKeys& keys) {
+std::vector<VaultData> LocalFile::openKnown(const MasterKeys& keys) const {
+    std::vector<VaultData> vaults;
+    for (const std::string& copy : known)
+        if (auto vault = opened(copy, keys)) vaults.push_back(std::move(*vault));
+    return vaults;
+}
+
+std::expected<void, VaultError> LocalFile::seal(const VaultData& vault, const MasterKeys& keys,
+                                                std::span<const VaultData> knownThere) {
+    std::vector<std::string> copies;
+    for (const VaultData& copy : knownThere) {
+        const auto box = keys.seal(copy);
+        if (!box) return std::unexpected(box.error());
+        copies.push_back(platform::base64Encoded(*box));
+    }
     const auto box = keys.seal(vault);
     if (!box) return std::unexpected(box.error());
     blob = platform::base64Encoded(*box);
+    known = std::move(copies);
     return {};
 }
 

@@ -5,8 +5,10 @@
 #include <cstdint>
 #include <expected>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tidewell {
 
@@ -19,17 +21,21 @@ struct LocalFile {
     std::int64_t remoteRev = 0;
     bool dirty = false;
     std::optional<std::string> email{};
+    std::vector<std::string> known{}; ///< while dirty: what the server had or may have, like the blob
 
     bool operator==(const LocalFile&) const = default;
 
     std::string json() const;
-    /// None when anything but the e-mail is missing, or anything has another type.
+    /// None when anything but the last two is missing, or anything but the last has another type.
     static std::optional<LocalFile> fromJson(std::string_view text);
 
     std::expected<MasterKeys, VaultError> deriveKeys(std::string_view password) const;
     std::expected<VaultData, VaultError> open(const MasterKeys& keys) const;
-    /// Puts the vault into the blob, which stays as it was on failure.
-    std::expected<void, VaultError> seal(const VaultData& vault, const MasterKeys& keys);
+    /// Without copies that can't be read: they only help to bring edits together.
+    std::vector<VaultData> openKnown(const MasterKeys& keys) const;
+    /// Puts the vault into the blob, and what the server knows beside it. On failure both stay as they were.
+    std::expected<void, VaultError> seal(const VaultData& vault, const MasterKeys& keys,
+                                         std::span<const VaultData> knownThere = {});
 };
 
 } // namespace tidewell

@@ -43,21 +43,20 @@ QCoro::Task<VaultStore::Outcome> VaultStore::attachAccount(std::string email) {
         if (!copy) co_return std::unexpected(copy.error());
     } else {
         LocalFile file = *local_;
-        if (const auto sealed = file.seal(data_, *keys_); !sealed) co_return sealed;
+        const VaultData vault = data_;
+        if (const auto sealed = file.seal(vault, *keys_); !sealed) co_return sealed;
         const auto registered = co_await answer(client->registerAccount(file, keys_->authKey));
         if (!registered) co_return std::unexpected(registered.error());
         rev = *registered;
+        if (isStillOpen()) known_ = {vault};
     }
     if (!isStillOpen()) co_return std::unexpected(isLocked);
 
-    known_.reset();
-    unanswered_.reset();
     local_->remoteRev = rev;
     local_->email = client->email;
-    local_->dirty = true;
     isAccountLost_ = false;
     settings_.set(setting::syncEnabled, true);
-    if (const auto written = writeLocalFile(); !written) co_return written;
+    if (const auto saved = save(Change::edit); !saved) co_return saved;
     scheduleSync(0s);
     co_return {};
 }

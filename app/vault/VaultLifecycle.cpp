@@ -132,7 +132,7 @@ VaultStore::Outcome VaultStore::openLocal(const MasterKeys& keys, KeySource sour
 void VaultStore::didUnlock(const MasterKeys& keys, VaultData vault, KeySource source) {
     keys_ = keys;
     data_ = std::move(vault);
-    if (!local_->dirty) known_ = data_;
+    known_ = local_->dirty ? local_->openKnown(keys) : std::vector{data_};
     if (settings_[setting::touchIDEnabled] && source == KeySource::password) keychain_.enable(keys);
     phase_ = Phase::unlocked;
     ++unlocks_;
@@ -149,8 +149,7 @@ void VaultStore::lock() {
     saveAgain();
     keys_.reset();
     data_ = {};
-    known_.reset();
-    unanswered_.reset();
+    known_.clear();
     phase_ = local_ ? Phase::locked : Phase::setup;
     periodic_.cancel();
     pendingSync_.cancel();

@@ -83,12 +83,19 @@ VaultStore::Outcome VaultStore::setDamagedFileAside() {
 
 void VaultStore::persist(Change change) {
     if (!keys_ || !local_) return;
-    const auto sealed = local_->seal(data_, *keys_);
-    if (sealed && change == Change::edit) local_->dirty = true;
-    const Outcome saved = sealed ? writeLocalFile() : notSaved(sealed.error().description());
+    const Outcome saved = save(change);
     if (saved) return dismissError();
     lastError_ = saved.error().description();
     changed.notify();
+}
+
+VaultStore::Outcome VaultStore::save(Change change) {
+    const bool isUnsent = local_->dirty || change == Change::edit;
+    const std::span<const VaultData> known(known_.begin(), isUnsent ? known_.end() : known_.begin());
+    if (const auto sealed = local_->seal(data_, *keys_, known); !sealed)
+        return notSaved(sealed.error().description());
+    local_->dirty = isUnsent;
+    return writeLocalFile();
 }
 
 void VaultStore::dismissError() {

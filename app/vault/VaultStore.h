@@ -173,6 +173,7 @@ class VaultStore {
 
     Outcome begin(LocalFile file, const MasterKeys& keys, VaultData vault, std::uint64_t unlocksBefore);
     void didUnlock(const MasterKeys& keys, VaultData vault, KeySource source);
+    Outcome save(Change change);
     Outcome writeLocalFile();
 
     /// None unless the vault is synchronised.
@@ -194,9 +195,9 @@ class VaultStore {
     Keychain keychain_;
     Phase phase_ = Phase::setup;
     VaultData data_;
-    /// The server's copy as last seen. None while there may be older edits that it never had.
-    std::optional<VaultData> known_;
-    std::optional<VaultData> unanswered_; ///< was sent, and may have arrived
+    /// The server's copy as last seen, then what was sent since and may have arrived. Empty when an older
+    /// program has left edits unsent.
+    std::vector<VaultData> known_;
     SyncState syncState_;
     std::optional<std::string> lastError_;
     std::optional<MasterKeys> keys_; ///< exactly while the vault is unlocked

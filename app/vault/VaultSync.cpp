@@ -29,8 +29,7 @@ Entry withBothChanges(const Entry& before, const Entry& here, const Entry& there
     return both;
 }
 
-/// Deletions stay whole. So does what was changed here when the server's version is no later than `before`:
-/// then it comes from a server that was put back to an earlier state.
+/// Deletions stay whole.
 template <SyncRecord Entry>
 void takeOverChanges(std::vector<Entry>& here, const std::vector<Entry>& before,
                      const std::vector<Entry>& there) {
@@ -40,7 +39,6 @@ void takeOverChanges(std::vector<Entry>& here, const std::vector<Entry>& before,
         const auto old = known.find(entry.id);
         const auto copy = copies.find(entry.id);
         if (old == known.end() || copy == copies.end() || entry == *old->second) continue;
-        if (copy->second->updatedAt <= old->second->updatedAt) continue;
         if (entry.deleted || copy->second->deleted || old->second->deleted) continue;
         entry = withBothChanges(*old->second, entry, *copy->second);
     }
@@ -65,8 +63,8 @@ std::vector<Entry> settled(const std::vector<Entry>& here, const std::vector<Ent
     return isKnownThere ? there : entries;
 }
 
-/// `before` is what both had in common, if that is known.
-VaultData merged(VaultData here, const std::optional<VaultData>& before, const VaultData& there) {
+/// `before` is what both had in common; null when that isn't known.
+VaultData merged(VaultData here, const VaultData* before, const VaultData& there) {
     if (before) {
         takeOverChanges(here.hosts, before->hosts, there.hosts);
         takeOverChanges(here.keys, before->keys, there.keys);
@@ -77,6 +75,19 @@ VaultData merged(VaultData here, const std::optional<VaultData>& before, const V
                     .keys = settled(here.keys, there.keys),
                     .snippets = settled(here.snippets, there.snippets)};
     vault.purgeTombstones(timestampNow());
+    return vault;
+}
+
+/// The server's copy with all that changed here, step by step.
+///
+/// The first step is the copy as last seen: the server may have been put back to an earlier state. Whether a
+/// later step ever reached it makes no difference.
+VaultData withSteps(VaultData vault, const std::vector<VaultData>& steps) {
+    const VaultData* before = nullptr;
+    for (const VaultData& step : steps) {
+        vault = merged(step, before, vault);
+        before = &step;
+    }
     return vault;
 }
 
@@ -109,10 +120,9 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
         if (!there) co_return publish(failed(there.error().description()));
         if (phase_ != Phase::unlocked) co_return;
 
-        if (unanswered_ == *there) known_ = unanswered_; // it had arrived
-        unanswered_.reset();
-        const VaultData vault = merged(data_, known_, *there);
-        known_ = *there;
+        known_.push_back(data_);
+        const VaultData vault = withSteps(*there, known_);
+        known_ = {*there};
         if (vault != data_) {
             data_ = vault;
             agent_.sync(visibleKeys());
@@ -120,11 +130,13 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
         }
         if (copy->vault && vault == *there) co_return finishSync(copy->rev, vault);
 
+        // It may arrive though no answer comes, or the program quits before.
+        known_.push_back(vault);
+        persist(Change::edit);
         const auto box = keys.seal(vault);
         if (!box) co_return publish(failed(box.error().description()));
         const auto pushed = co_await answer(client.push(copy->rev, *box, keys.authKey));
         if (isOver()) co_return;
-        if (!pushed && keys_) unanswered_ = vault;
         if (!pushed) co_return publish(failed(pushed.error().description()));
         if (pushed->outcome == SyncClient::PushResult::stored) co_return finishSync(pushed->rev, vault);
     }
@@ -133,8 +145,10 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
 
 void VaultStore::finishSync(std::int64_t rev, const VaultData& there) {
     local_->remoteRev = rev;
-    if (keys_) known_ = there;
-    if (data_ == there) local_->dirty = false; // else there was an edit during the upload
+    if (keys_) {
+        known_ = {there};
+        local_->dirty = data_ != there; // after an edit during the upload
+    }
     persist(Change::sync);
     lastSynced_ = platform::BootClock::now();
     publish({.kind = SyncState::Kind::ok, .time = timestampNow()});

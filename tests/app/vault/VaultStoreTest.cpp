@@ -53,6 +53,7 @@ TEST_F(VaultStoreTest, onlyAWholeRecordIsAVault) {
     };
     const Case cases[] = {
         {R"("dirty":false)", R"("dirty":false,"email":null,"later":[1])", true},
+        {R"("dirty":false)", R"("dirty":true,"known":["AAECAwQFBgcI",7])", true},
         {R"("iterations":1000)", R"("iterations":1000.0)", true},
         {R"("remoteRev":0,)", "", false},
         {R"("remoteRev":0,)", R"("remoteRev":0.5,)", false},

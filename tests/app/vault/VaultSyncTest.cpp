@@ -27,6 +27,11 @@ struct OpenMachine : TestMachine {
             .salt = platform::base64Encoded("0123456789abcdef"), .iterations = 1, .email = account};
         EXPECT_TRUE(local.seal({}, keys));
         EXPECT_TRUE(platform::replaceFile(file, local.json()));
+        start();
+    }
+
+    /// Also again, after it was quit.
+    void start() {
         store.emplace(*surroundings, settings, VaultStore::Helpers{mainQueue, http, agent, hardware});
         EXPECT_TRUE(store->openLocal(keys));
         watching = store->changed.subscribe([this] { hasFailed |= store->syncState().kind == Kind::failed; });
@@ -246,22 +251,34 @@ TEST(VaultSync, losesNoFieldThatOnlyOneMachineChanges) {
         OpenMachine* const machines[] = {&first, &second, &third};
         HostEntry typed{.label = "0"};
         first.store->saveHost(typed, none);
-        for (OpenMachine* machine : machines) machine->sync();
+        const auto sync = [](OpenMachine& machine) { // and only then
+            machine.settings.set(setting::syncEnabled, true);
+            machine.sync();
+            machine.settings.set(setting::syncEnabled, false);
+        };
+        for (OpenMachine* machine : machines) sync(*machine);
 
         std::string HostEntry::* const fields[] = {&HostEntry::label, &HostEntry::notes, &HostEntry::color};
         for (int step = 1; step <= 60; ++step) {
             const std::size_t who = random() % 3;
-            if (random() % 3 == 0) {
-                machines[who]->sync();
-                continue;
+            OpenMachine& machine = *machines[who];
+            const auto action = random() % 6;
+            if (action < 2) {
+                sync(machine);
+            } else if (action == 2) {
+                machine.start();
+            } else if (action == 3) {
+                machine.store->lock();
+                ASSERT_TRUE(machine.store->openLocal(machine.keys));
+            } else {
+                HostEntry host = machine.store->visibleHosts().at(0);
+                const auto field = fields[who];
+                typed.*field = host.*field = std::to_string(random() % 3); // often what it was before
+                machine.store->saveHost(host, none);
             }
-            HostEntry host = machines[who]->store->visibleHosts().at(0);
-            const auto field = fields[who];
-            typed.*field = host.*field = std::to_string(random() % 3); // often what it was before
-            machines[who]->store->saveHost(host, none);
         }
         for (int round = 0; round < 2; ++round)
-            for (OpenMachine* machine : machines) machine->sync();
+            for (OpenMachine* machine : machines) sync(*machine);
         for (OpenMachine* machine : machines) {
             const HostEntry host = machine->store->visibleHosts().at(0);
             for (const auto field : fields) EXPECT_EQ(host.*field, typed.*field);
@@ -282,6 +299,7 @@ TEST(VaultSync, whateverAnswerIsLostAFieldThatWasSetBackStaysSo) {
         for (const char* notes : {"", "a password, by mistake", ""}) {
             apply(*machine.store, id, {minute++, {.label = "web", .notes = notes}});
             machine.sync();
+            machine.start();
         }
         while (machine.sync() == Kind::failed) {
         }
@@ -325,6 +343,24 @@ TEST(VaultSync, whatWasUnsentWhenTheVaultOpenedIsNotTakenForTheServersCopy) {
     pair.a.settings.set(setting::syncEnabled, true);
     pair.a.sync();
     EXPECT_EQ(a.visibleHosts().at(0).label, "web-01");
+}
+
+TEST(VaultSync, keepsWhatTwoMachinesChangeWhileTheirAccountIsGone) {
+    Pair pair;
+    VaultStore& a = *pair.a.store;
+    VaultStore& b = *pair.b->store;
+    const auto id = platform::Uuid::random();
+    apply(a, id, {0, {.label = "web"}});
+    pair.a.sync();
+    pair.b->sync();
+    ASSERT_TRUE(QCoro::waitFor(a.deleteAccount()));
+    apply(a, id, {1, {.label = "web-01"}});
+    apply(b, id, {2, {.label = "web", .color = "red"}});
+    ASSERT_TRUE(QCoro::waitFor(b.attachAccount(email)));
+    ASSERT_TRUE(QCoro::waitFor(a.attachAccount(email)));
+    pair.a.sync();
+    EXPECT_EQ(a.visibleHosts().at(0).label, "web-01");
+    EXPECT_EQ(a.visibleHosts().at(0).color, "red");
 }
 
 TEST(VaultSync, triesAgainAfterThreeConflicts) {
