@@ -17,9 +17,9 @@ namespace {
 
 using platform::SecretText;
 
-/// What a server may ask for. Fewer rounds would let it guess the password; more would only keep the machine
-/// busy.
-constexpr std::int64_t fewestIterations = 100'000;
+/// What a server may ask for: no vault has fewer rounds, which would let it guess the password, and more
+/// would only keep the machine busy.
+constexpr std::int64_t fewestIterations = MasterKeys::newVaultIterations;
 constexpr std::int64_t mostIterations = 10'000'000;
 
 const VaultError unusableServer{VaultError::Kind::server, "неверный адрес сервера синхронизации"};

@@ -577,7 +577,7 @@ TEST(VaultSync, aDeletedAccountHasNoFailureToReport) {
 
 TEST(VaultSync, theServerCannotWeakenTheKeys) {
     setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
-    for (const char* iterations : {"1", "99999", "10000001"}) {
+    for (const char* iterations : {"1", "599999", "10000001"}) {
         const TestServer server({"--iterations", iterations});
         TestMachine machine;
         machine.settings.set(setting::serverURL, server.url);
