@@ -123,9 +123,7 @@ void SetupScreen::focusFirst() {
 void SetupScreen::showDamage() {
     const auto& error = store_.lastError();
     damage_->setVisible(error.has_value());
-    if (error)
-        damage_->setText(QString::fromStdString(*error) +
-                         tr(". Он сохранится: новое хранилище не займёт его места."));
+    if (error) damage_->setText(QString::fromStdString(*error));
 }
 
 /// Names the first mistake.

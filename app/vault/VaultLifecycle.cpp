@@ -55,14 +55,23 @@ QCoro::Task<VaultStore::Outcome> VaultStore::create(SecretText password, std::st
     if (!keys) co_return std::unexpected(keys.error());
     if (const auto sealed = file.seal({}, *keys); !sealed) co_return sealed;
 
-    if (!SyncClient::normalized(email).empty()) {
-        const auto client = makeSyncClient(email);
-        if (!client) co_return std::unexpected(unusableServer);
-        if (const auto aside = setDamagedFileAside(); !aside) co_return aside;
+    const bool wantsAccount = !SyncClient::normalized(email).empty();
+    const auto client = wantsAccount ? makeSyncClient(email) : std::nullopt;
+    if (wantsAccount && !client) co_return std::unexpected(unusableServer);
+    if (client) file.email = client->email;
+
+    // First the file: an account without it would be in the way of the next try, while a file whose account
+    // was never made opens, and can be connected.
+    if (const auto placed = place(file); !placed) co_return placed;
+    if (client) {
         const auto rev = co_await answer(client->registerAccount(file, keys->authKey));
-        if (!rev) co_return std::unexpected(rev.error());
+        if (!rev) {
+            std::error_code ignored;
+            if (phase_ == Phase::setup)
+                std::filesystem::remove(std::filesystem::canonical(file_, ignored), ignored); // a link stays
+            co_return std::unexpected(rev.error());
+        }
         file.remoteRev = *rev;
-        file.email = client->email;
     }
     co_return begin(std::move(file), *keys, {}, unlocksBefore);
 }
@@ -88,6 +97,7 @@ QCoro::Task<VaultStore::Outcome> VaultStore::connect(std::string email, SecretTe
     if (const auto sealed = file.seal(*vault, *keys); !sealed) co_return sealed;
     file.remoteRev = copy->rev;
     file.email = client->email;
+    if (const auto placed = place(file); !placed) co_return placed;
     co_return begin(std::move(file), *keys, *vault, unlocksBefore);
 }
 
@@ -96,10 +106,7 @@ VaultStore::Outcome VaultStore::begin(LocalFile file, const MasterKeys& keys, Va
                                       std::uint64_t unlocksBefore) {
     if (unlocks_ != unlocksBefore)
         return std::unexpected(VaultError{VaultError::Kind::other, "Хранилище уже открыто"});
-    if (const auto aside = setDamagedFileAside(); !aside) return aside;
     local_ = std::move(file);
-    settings_.set(setting::syncEnabled, local_->email.has_value());
-    if (const auto written = writeLocalFile(); !written) return written;
     lastError_.reset(); // it may have told of a damaged file, which this vault replaces
     didUnlock(keys, std::move(vault), KeySource::password);
     return {};

@@ -48,13 +48,7 @@ VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& set
       // A Qt task runs at once up to its first wait, so what is scheduled always goes through the queue.
       pendingSync_(helpers.mainQueue, [this] { syncNow(); }),
       periodic_(helpers.mainQueue, [this] { tick(); }) {
-    const auto text = platform::readFile(file_);
-    if (text) local_ = LocalFile::fromJson(*text);
-    if (local_) {
-        phase_ = Phase::locked;
-    } else if (text || text.error() != std::errc::no_such_file_or_directory) {
-        lastError_ = VaultError{VaultError::Kind::corrupted}.description();
-    }
+    readLocalFile();
     moveToTheCurrentServer(settings_);
 }
 
@@ -74,10 +68,34 @@ std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
     return visible(data_.snippets);
 }
 
-VaultStore::Outcome VaultStore::setDamagedFileAside() {
-    if (local_) return {};
-    const auto aside = platform::setDamagedFileAside(file_);
-    if (!aside) return notSaved(aside.error().message());
+void VaultStore::readLocalFile() {
+    lastError_.reset();
+    const auto text = platform::readFile(file_);
+    if (text) local_ = LocalFile::fromJson(*text);
+    std::error_code isNoLink;
+    const auto target = std::filesystem::read_symlink(file_, isNoLink);
+    if (local_) {
+        phase_ = Phase::locked;
+    } else if (text || text.error() != std::errc::no_such_file_or_directory) {
+        lastError_ = VaultError{VaultError::Kind::corrupted}.description() +
+                     ". Он сохранится: новое хранилище не займёт его места.";
+    } else if (!isNoLink) {
+        lastError_ = "Хранилище должно быть в " + (file_.parent_path() / target).lexically_normal().string() +
+                     ", но там ничего нет.";
+    }
+}
+
+VaultStore::Outcome VaultStore::place(const LocalFile& file) {
+    if (phase_ == Phase::setup) readLocalFile();
+    if (local_) {
+        changed.notify();
+        return std::unexpected(VaultError{VaultError::Kind::other, "Хранилище уже есть"});
+    }
+    if (const auto aside = platform::setDamagedFileAside(file_); !aside)
+        return notSaved(aside.error().message());
+    if (const auto written = platform::replaceFile(file_, file.json()); !written)
+        return notSaved(written.error().message());
+    settings_.set(setting::syncEnabled, file.email.has_value());
     return {};
 }
 

@@ -143,10 +143,6 @@ class VaultStore {
     /// Runs every minute while the vault is open: locks it when it is idle, else keeps the sync going.
     void tick(platform::BootClock::time_point now = platform::BootClock::now());
 
-    /// To be done before a new vault is written or registered: a file that could not be read may be the only
-    /// copy of someone's keys, so it moves out of the way and keeps its content.
-    Outcome setDamagedFileAside();
-
     enum class Change { edit, sync };
     /// Seals the open vault into its file. A failure ends up in `lastError`.
     void persist(Change change);
@@ -171,6 +167,12 @@ class VaultStore {
         co_return result;
     }
 
+    void readLocalFile();
+    /// Writes the file of a vault that is new here, before anything else knows of it.
+    ///
+    /// A file that can't be read may be the only copy of someone's keys, so it moves out of the way and keeps
+    /// its content. A vault that can be read by now stays: its disk may have come after the program.
+    Outcome place(const LocalFile& file);
     Outcome begin(LocalFile file, const MasterKeys& keys, VaultData vault, std::uint64_t unlocksBefore);
     void didUnlock(const MasterKeys& keys, VaultData vault, KeySource source);
     Outcome save(Change change);

@@ -68,7 +68,10 @@ TEST_F(VaultStoreTest, onlyAWholeRecordIsAVault) {
         const VaultStore store = storeOn(text);
         EXPECT_EQ(store.phase(), example.loads ? VaultStore::Phase::locked : VaultStore::Phase::setup)
             << example.to;
-        EXPECT_EQ(store.lastError().value_or(""), example.loads ? "" : "Файл хранилища повреждён");
+        EXPECT_EQ(store.lastError().value_or(""),
+                  example.loads
+                      ? ""
+                      : "Файл хранилища повреждён. Он сохранится: новое хранилище не займёт его места.");
         EXPECT_EQ(platform::readFile(file), text);
     }
 }
@@ -76,17 +79,30 @@ TEST_F(VaultStoreTest, onlyAWholeRecordIsAVault) {
 TEST_F(VaultStoreTest, aDamagedFileMovesAsideBeforeANewVault) {
     const std::string damaged = std::string(sharedFile).substr(1);
     VaultStore store = storeOn(damaged);
-    ASSERT_TRUE(store.setDamagedFileAside());
-    EXPECT_FALSE(fs::exists(file));
-    ASSERT_EQ(std::distance(fs::directory_iterator(surroundings->applicationFolder), {}), 1);
-    const fs::path aside = fs::directory_iterator(surroundings->applicationFolder)->path();
-    EXPECT_TRUE(aside.filename().string().starts_with("vault.json.damaged-1")) << aside;
-    EXPECT_EQ(platform::readFile(aside), damaged);
-    EXPECT_TRUE(store.setDamagedFileAside()) << "nothing to move";
+    ASSERT_TRUE(QCoro::waitFor(store.create(secret("new"))));
+    std::vector<std::string> kept;
+    for (const auto& entry : fs::directory_iterator(surroundings->applicationFolder))
+        if (entry.path().filename().string().starts_with("vault.json.damaged-1"))
+            kept.push_back(platform::readFile(entry.path()).value());
+    EXPECT_EQ(kept, std::vector{damaged});
+}
 
-    VaultStore good = storeOn(sharedFile);
-    ASSERT_TRUE(good.setDamagedFileAside());
-    EXPECT_TRUE(fs::exists(file));
+TEST_F(VaultStoreTest, aVaultWhoseDiskComesLateIsNotWrittenOver) {
+    const fs::path disk = surroundings->applicationFolder / "disk";
+    fs::create_symlink("disk/vault.json", file);
+    VaultStore store = freshStore();
+    EXPECT_EQ(store.lastError(),
+              "Хранилище должно быть в " + (disk / "vault.json").string() + ", но там ничего нет.");
+    EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("new")))),
+              "Не удалось сохранить хранилище: No such file or directory");
+    EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
+
+    fs::create_directory(disk);
+    ASSERT_TRUE(platform::replaceFile(disk / "vault.json", sharedFile));
+    EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("new")))), "Хранилище уже есть");
+    EXPECT_EQ(store.phase(), VaultStore::Phase::locked);
+    EXPECT_EQ(store.lastError(), std::nullopt);
+    EXPECT_EQ(platform::readFile(file), sharedFile);
 }
 
 TEST_F(VaultStoreTest, everySaveSealsAnewAndIsPrivate) {

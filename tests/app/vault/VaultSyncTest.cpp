@@ -604,3 +604,40 @@ TEST(VaultSync, aDamagedFileIsSafeBeforeTheServerHearsOfANewVault) {
               "Сервер синхронизации: сервер ответил HTTP 500");
     EXPECT_FALSE(std::filesystem::exists(machine.file)) << "it moves aside";
 }
+
+TEST(VaultSync, aNewAccountWaitsUntilItsVaultIsSaved) {
+    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+    const TestServer server;
+    for (const bool isTaken : {false, true}) {
+        TestMachine machine;
+        machine.settings.set(setting::serverURL, server.url);
+        const auto disk = machine.file.parent_path() / "disk";
+        std::filesystem::create_symlink("disk/vault.json", machine.file);
+        VaultStore store = machine.freshStore();
+        EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("p"), email))),
+                  "Не удалось сохранить хранилище: No such file or directory");
+        std::filesystem::create_directory(disk);
+        EXPECT_EQ(QCoro::waitFor(store.create(secret("p"), email)).has_value(), !isTaken);
+        EXPECT_EQ(std::filesystem::exists(disk / "vault.json"), !isTaken);
+        EXPECT_TRUE(std::filesystem::is_symlink(machine.file));
+    }
+}
+
+TEST(VaultSync, aVaultOpensThoughTheProgramWasQuitBeforeItHadItsAccount) {
+    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+    const TestServer silent({"--delay", "1000000"});
+    TestMachine machine;
+    machine.settings.set(setting::serverURL, silent.url);
+    std::optional<VaultStore> store(
+        std::in_place, *machine.surroundings, machine.settings,
+        VaultStore::Helpers{machine.mainQueue, machine.http, machine.agent, machine.hardware});
+    const auto created = store->create(secret("p"), email);
+    while (!std::filesystem::exists(machine.file) && !created.isReady())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
+    store.reset();
+
+    VaultStore next = machine.freshStore();
+    ASSERT_TRUE(QCoro::waitFor(next.unlock(secret("p"))));
+    EXPECT_EQ(next.local()->email, email);
+    EXPECT_TRUE(next.syncState().isOn());
+}
