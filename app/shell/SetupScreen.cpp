@@ -151,9 +151,17 @@ QCoro::Task<> SetupScreen::go() {
     if (!checkFields()) co_return;
     const QPointer<SetupScreen> self(this);
     const std::string email = trimmedText(*email_);
-    if (!email.empty()) store_.settings().set(setting::serverURL, trimmedText(*address_));
-    if (!email.empty() && !store_.makeSyncClient(email))
+    platform::Settings& settings = store_.settings();
+    const auto addressBefore = settings.value<std::string>(setting::serverURL.key);
+    const auto forgetAddress = [&] {
+        addressBefore ? settings.set(setting::serverURL, *addressBefore)
+                      : settings.remove(setting::serverURL.key);
+    };
+    if (!email.empty()) settings.set(setting::serverURL, trimmedText(*address_));
+    if (!email.empty() && !store_.makeSyncClient(email)) {
+        forgetAddress();
         co_return addressField_->refuse(tr("Это не адрес вида https://…"));
+    }
     platform::SecretText password(password_->text().toStdString());
 
     main_->setBusy(way_ == Way::create ? tr("Хранилище создаётся…") : tr("Подключается…"));
@@ -163,7 +171,10 @@ QCoro::Task<> SetupScreen::go() {
     if (!self) co_return;
     main_->setBusy({});
     other_->setEnabled(true);
-    if (!done) co_return showFailure(done.error());
+    if (!done) {
+        forgetAddress();
+        co_return showFailure(done.error());
+    }
     for (QLineEdit* input : {password_, again_, email_, address_}) input->clear();
     setWay(Way::create);
 }

@@ -207,6 +207,22 @@ TEST(MainWindow, knowsTheServerOfAnExistingVaultWhereItWasSet) {
     EXPECT_EQ(address(), "") << "a new vault needs none";
 }
 
+TEST(MainWindow, forgetsAServerThatTheFirstStartRefused) {
+    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+    for (const char* typed : {"sync.example.org", "http://127.0.0.1:1/"}) {
+        NoVault machine;
+        const TestWindow test(machine);
+        test.type("Мастер-пароль", "tide");
+        test.type("Мастер-пароль ещё раз", "tide");
+        test.type("E-mail", "me@example.org");
+        test.type("Адрес сервера синхронизации", typed);
+        TestWindow::pressKey(Qt::Key_Return);
+        const QWidget* address = test.find("Адрес сервера синхронизации");
+        waitUntil([&] { return !address->accessibleDescription().isEmpty(); });
+        EXPECT_EQ(machine.settings.value<std::string>(setting::serverURL.key), std::nullopt) << typed;
+    }
+}
+
 TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
     OpenVault machine;
     const TestWindow test(machine);
