@@ -1,12 +1,9 @@
 #include "app/sessions/TerminalSession.h"
 
 #include "app/sessions/SSHTerminalView.h"
-#include "engine/reports/TerminalContentSnapshot.h"
-#include "engine/terminal/Terminal.h"
 #include "tests/app/sessions/SshFixtures.h"
 #include "tests/app/sessions/SshServer.h"
-#include "tests/app/sessions/StandInModel.h"
-#include "tests/app/vault/TestMachine.h"
+#include "tests/app/sessions/TabTest.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -15,65 +12,7 @@
 using namespace tidewell;
 using testing::HasSubstr;
 using Kind = SessionState::Kind;
-
-namespace {
-
-/// Tabs on this machine, and what they were heard to do.
-struct TerminalSessionTest : testing::Test {
-    FreshSurroundings surroundings;
-    platform::Settings settings{surroundings->settingsFile};
-    std::shared_ptr<platform::Queue> mainQueue = std::make_shared<platform::MainQueue>();
-    AgentManager agent{*surroundings};
-    StandInModel model;
-    CommandGuard guard{model};
-    CommandCompleter completer;
-    std::vector<std::string> sounds;
-
-    std::shared_ptr<TerminalSession> open(const HostEntry& host, TerminalSession::Start start) {
-        const TerminalSession::Helpers helpers{
-            .mainQueue = mainQueue,
-            .agent = agent,
-            .settings = settings,
-            .guard = guard,
-            .completer = completer,
-            .playSound = [this](const std::string& name) { sounds.push_back(name); },
-        };
-        auto session = std::make_shared<TerminalSession>(host, std::move(start), helpers);
-        session->view().resize(800, 500);
-        session->start();
-        return session;
-    }
-
-    /// A shell script in the place of ssh.
-    std::shared_ptr<TerminalSession> openScript(const std::string& script, const HostEntry& host = {}) {
-        const SSHLaunch launch{
-            .executable = "/bin/sh", .args = {"-c", script}, .env = {"PATH=/usr/bin:/bin"}};
-        return open(host, {.launch = launch, .reconnectLaunch = launch});
-    }
-
-    static std::string textOf(const TerminalSession& session) {
-        std::string text;
-        const auto content = cobaltine::contentSnapshot(*session.view().terminal(), cobaltine::region::All{},
-                                                        cobaltine::BufferKind::active);
-        for (const auto& row : content.rows) text += (row.isWrapped ? "" : "\n") + row.text();
-        return text;
-    }
-    static void waitForText(const TerminalSession& session, const std::string& text) {
-        waitUntil([&] { return textOf(session).contains(text); });
-        ASSERT_THAT(textOf(session), HasSubstr(text));
-    }
-    static void waitFor(const TerminalSession& session, Kind kind) {
-        waitUntil([&] { return session.state().kind == kind; });
-        ASSERT_EQ(session.state().kind, kind) << textOf(session);
-    }
-};
-
-/// Logs in like ssh, then goes on with the script.
-std::string afterLogin(const std::string& script) {
-    return "stty raw -echo; printf 'welcome\\r\\n'; " + script;
-}
-
-} // namespace
+using TerminalSessionTest = TabTest;
 
 TEST_F(TerminalSessionTest, isConnectedOnceSshPassesOnTheKeys) {
     const auto session = openScript("echo banner; read answer; " + afterLogin("sleep 100"));
