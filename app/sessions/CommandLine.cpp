@@ -114,8 +114,10 @@ struct Door {
 };
 
 constexpr Door doors[] = {
-    {"docker", "exec"},  {"docker-compose", "exec"}, {"podman", "exec"},
-    {"kubectl", "exec"}, {"machinectl", "shell"},    {"vagrant", "ssh"},
+    {"docker", "exec"},      {"docker", "attach"},    {"docker-compose", "exec"}, {"docker-compose", "run"},
+    {"podman", "exec"},      {"podman", "attach"},    {"kubectl", "exec"},        {"kubectl", "attach"},
+    {"machinectl", "shell"}, {"machinectl", "login"}, {"vagrant", "ssh"},         {"lxc", "exec"},
+    {"lxc", "shell"},
 };
 
 /// A program whose arguments are a command with its own.
@@ -186,23 +188,66 @@ std::string_view shellText(Words arguments) {
     return hasText ? std::string_view(option[1]) : std::string_view();
 }
 
-bool goesElsewhere(Words command) {
+/// "docker run -it …": the container gets what is typed.
+bool runsInTerminal(std::string_view program, Words arguments) {
+    constexpr std::string_view runners[] = {"docker", "podman", "kubectl"};
+    constexpr std::string_view longOptions[] = {"--interactive", "--stdin", "--tty"};
+    const auto givesTerminal = [&](std::string_view word) {
+        if (word.starts_with("--")) return isAmong(longOptions, word);
+        return word == "compose" || (word.starts_with('-') && word.find_first_of("it") != word.npos);
+    };
+    return isAmong(runners, program) && isAmong(arguments, "run") &&
+           std::ranges::any_of(arguments, givesTerminal);
+}
+
+/// "!42" and "^old^new" stand for a line out of the shell's history.
+bool isFromHistory(std::string_view word) {
+    return word.size() > 1 && (word.front() == '!' || word.front() == '^') && word != "!!";
+}
+
+/// "!who" is the latest line that begins so, and "who" leads nowhere.
+bool mayBeginWayOut(std::string_view beginning) {
+    const auto isOne = [&](std::string_view name) {
+        return name.starts_with(beginning) || beginning.starts_with(name);
+    };
+    const bool isWord = (beginning.front() | 0x20) >= 'a' && (beginning.front() | 0x20) <= 'z';
+    return !isWord || std::ranges::any_of(remoteShells, isOne) || std::ranges::any_of(shells, isOne) ||
+           std::ranges::any_of(shellWords, isOne) || std::ranges::any_of(doors, isOne, &Door::program) ||
+           std::ranges::any_of(launchers, isOne, &Launcher::program);
+}
+
+enum class Way { here, unseen, elsewhere };
+
+Way wayOf(std::string_view line, LineStart start);
+
+Way wayOf(Words command) {
     while (!(command = called(command)).empty()) {
-        const std::string_view program = withoutPath(command.front());
+        std::string_view program = withoutPath(command.front());
+        if (program.starts_with(":!")) program.remove_prefix(2); // out of an editor
         command = command.subspan(1);
-        if (isAmong(remoteShells, program)) return true;
-        if (program.size() > 1 && program.starts_with('!') && !program.starts_with("!!"))
-            return true; // a line out of the shell's history, and who knows which
-        if (isAmong(shells, program)) return leadsElsewhere(shellText(command));
+        if (isFromHistory(program))
+            return program.front() == '^' || mayBeginWayOut(program.substr(1)) ? Way::unseen : Way::here;
+        if (isAmong(remoteShells, program) || runsInTerminal(program, command)) return Way::elsewhere;
+        if (isAmong(shells, program)) return wayOf(shellText(command), LineStart::command);
         if (std::ranges::any_of(doors, [&](const Door& door) {
                 return door.program == program && isAmong(command, door.verb);
             }))
-            return true;
+            return Way::elsewhere;
         const auto* const launcher = std::ranges::find(launchers, program, &Launcher::program);
-        if (launcher == std::end(launchers)) return false;
+        if (launcher == std::end(launchers)) return Way::here;
         command = launched(command, *launcher);
     }
-    return false;
+    return Way::here;
+}
+
+Way wayOf(std::string_view line, LineStart start) {
+    Way farthest = Way::here;
+    for (const Command& command : Reader(line).commands()) {
+        const std::size_t starts = start == LineStart::command ? 1 : command.size();
+        for (std::size_t first = 0; first < starts; ++first)
+            farthest = std::max(farthest, wayOf(Words(command).subspan(first)));
+    }
+    return farthest;
 }
 
 } // namespace
@@ -210,17 +255,18 @@ bool goesElsewhere(Words command) {
 bool callsSudo(std::string_view line) {
     return std::ranges::any_of(Reader(line).commands(), [](const Command& command) {
         const Words words = called(command);
-        return !words.empty() && withoutPath(words.front()) == "sudo";
+        if (words.empty()) return false;
+        const std::string_view program = withoutPath(words.front());
+        return program == "sudo" || program == "sudoedit";
     });
 }
 
 bool leadsElsewhere(std::string_view line, LineStart start) {
-    return std::ranges::any_of(Reader(line).commands(), [&](const Command& command) {
-        const std::size_t starts = start == LineStart::command ? 1 : command.size();
-        for (std::size_t first = 0; first < starts; ++first)
-            if (goesElsewhere(Words(command).subspan(first))) return true;
-        return false;
-    });
+    return wayOf(line, start) == Way::elsewhere;
+}
+
+bool leadsOutOfSight(std::string_view line) {
+    return wayOf(line, LineStart::command) == Way::unseen;
 }
 
 } // namespace tidewell

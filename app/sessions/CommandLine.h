@@ -18,4 +18,7 @@ enum class LineStart {
 /// One of its commands may go on to another machine or into a container, whose shell then gets what is typed.
 bool leadsElsewhere(std::string_view line, LineStart start = LineStart::command);
 
+/// The same for a line that only the shell knows whole, which it takes out of its history: "!42", "!ss".
+bool leadsOutOfSight(std::string_view line);
+
 } // namespace tidewell

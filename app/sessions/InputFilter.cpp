@@ -96,6 +96,7 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
         if (commandSubmitted(screen)) sent.startsCommand = true;
         sent.lines.push_back(lineBuffer_.mayHaveRest() ? std::nullopt : lineBuffer_.text());
     });
+    sent.opensEditor = std::exchange(afterControlX_, input == "\x18") && input == "\x05";
     sent.endsLine = !sent.lines.empty() && endsInLineBreak(input);
     helpers_.sent(sent, screen);
 

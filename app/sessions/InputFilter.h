@@ -83,6 +83,7 @@ class InputFilter {
 
     const Helpers helpers_;
     TypedLine lineBuffer_;
+    bool afterControlX_ = false;
     CommandHints hints_;
     /// As it was when the last line was sent. Until it changes, it shows nothing that is still to be sent.
     std::optional<SessionScreen> sentScreen_;

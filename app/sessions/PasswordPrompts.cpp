@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 namespace tidewell {
 
@@ -89,10 +90,13 @@ bool isMeant(std::string_view user, std::string_view question) {
 /// Sudo asks before it runs anything, so what it runs can't ask in its name. Only what stands before it in
 /// the line may have printed something.
 bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
+    const bool hasBreak = line.ends_with('\n') || line.ends_with('\r'); // it was pasted with it
     line = platform::trimmed(line);
     if (!line.starts_with("sudo ")) return true;
-    const std::string_view above = platform::trimmed(screen.above.back());
-    const std::string_view call = line.substr(0, line.find_first_of(" \n", std::string_view("sudo ").size()));
+    std::string_view above = platform::trimmed(screen.above.back());
+    if (above.empty() && hasBreak) above = platform::trimmed(screen.above[1]);
+    const std::string_view call =
+        line.substr(0, line.find_first_of(" \r\n", std::string_view("sudo ").size()));
     if (!above.empty()) // the line, its end, or what sudo has to say first
         return above.contains(call) || line.contains(above) || above.starts_with("sudo");
     const std::string lecture = platform::lowercased(screen.above[1]);
@@ -102,8 +106,14 @@ bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
 /// A shell's line stands behind a prompt, one of a text at the edge, like one that was typed ahead. Its last
 /// letters may be still to come.
 bool isInEditor(std::string_view line, const SessionScreen& screen) {
-    const std::string_view row = screen.beforeCursor().substr(screen.row);
+    std::string_view row = screen.beforeCursor().substr(screen.row);
+    row.remove_prefix(std::min(row.find_first_not_of(" 0123456789"), row.size())); // the line's number
     return screen.isAlternate && platform::trimmed(line).starts_with(platform::trimmed(row));
+}
+
+/// Not the Return that a greeting waits for.
+bool isCommand(const std::optional<std::string>& line) {
+    return !line || !platform::trimmed(*line).empty();
 }
 
 /// Whether a refusal stands above sudo's latest question, which may be answered by now. Looks no further up
@@ -126,9 +136,11 @@ bool showsRefusal(const SessionScreen& screen) {
 
 void PasswordPrompts::start(platform::Instant now, const std::optional<std::string>& command) {
     startedAt_ = now;
-    sentLogin_ = sentSudo_ = gaveUpSudo_ = isFound_ = awaitsEcho_ = hasLeft_ = false;
+    sentLogin_ = sentSudo_ = gaveUpSudo_ = hasFound_ = isFound_ = hasLeft_ = false;
     recalled_ = {};
-    server_.clear();
+    sentScreen_.reset();
+    unseen_.reset();
+    server_.reset();
     sudoLine_.reset();
     // No line stands above the question of the first one. It is the application's own.
     if (command && mentionsSudo(*command)) sudoLine_ = "";
@@ -136,25 +148,51 @@ void PasswordPrompts::start(platform::Instant now, const std::optional<std::stri
 
 void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input) {
     look(screen); // the user may be faster than the next look at the screen
-    if (input.beginsLine) recalled_.begins(screen);
+    if (input.beginsLine) {
+        recalled_.begins(screen);
+        isFound_ = std::exchange(hasFound_, false);
+        if (sentScreen_ != screen) sentScreen_.reset(); // the shell has shown what it ran
+    }
     sudoLine_.reset();
+    if (input.opensEditor) unseen_ = {.line = std::string(platform::trimmed(screen.line)), .screen = screen};
     if (input.lines.empty()) return;
 
-    awaitsEcho_ = false;
-    std::string last;
-    for (const auto& typed : input.lines) {
-        const bool isRecalled = !typed || (isFound_ && input.beginsLine && typed->empty());
-        const RecalledLine::Text line = isRecalled ? recalled_.read(screen) : RecalledLine::Text{*typed};
-        const bool isText = isInEditor(line.text, screen);
-        awaitsEcho_ |= isRecalled || isText;
-        hasLeft_ |= !isText && leadsElsewhere(line.text, line.start);
-        isFound_ = line.isAboveCursor;
-        last = line.text;
+    if (unseen_ && unseen_->screen.isAlternate == screen.isAlternate) {
+        const bool isOnlyPutThere =
+            screen.above == unseen_->screen.above || screen.above.back().ends_with(unseen_->line);
+        hasLeft_ |= !isOnlyPutThere;
+        unseen_.reset();
     }
+    for (const auto& typed : input.lines) noteSent(typed, screen);
+    sentScreen_ = screen;
     const std::string_view server = serverIn(screen.prompt());
-    if (server_.empty()) server_ = server;
+    if (!server_ && std::ranges::any_of(input.lines, isCommand) && recalled_.isAtShell(screen))
+        server_ = server;
     const bool isElsewhere = !server.empty() && server != server_; // an alias or a pane of tmux led there
-    if (input.endsLine && !hasLeft_ && !isElsewhere && callsSudo(last)) sudoLine_ = last;
+    if (!input.endsLine || hasLeft_ || isElsewhere) sudoLine_.reset();
+}
+
+/// One reading that leads elsewhere is enough.
+void PasswordPrompts::noteSent(const std::optional<std::string>& typed, const SessionScreen& screen) {
+    SessionScreen shown = screen;
+    if (typed && !typed->empty()) shown.line.resize(screen.cursor); // behind it, the shell may propose more
+    std::vector<std::string> lines = recalled_.readings(shown);
+    if (typed) {
+        lines.push_back(*typed);
+    } else if (recalled_.isLost(screen)) {
+        const LineStart start = screen.isAlternate ? LineStart::command : LineStart::unknownPrompt;
+        hasLeft_ |= leadsElsewhere(screen.line, start);
+        lines.emplace_back(screen.wholeCommand());
+    }
+
+    const bool isKnown = typed && !isFound_;
+    sudoLine_.reset();
+    for (const std::string& line : lines) {
+        hasLeft_ |= !isInEditor(line, screen) && leadsElsewhere(line);
+        if (callsSudo(line) && (!isKnown || line == *typed)) sudoLine_ = line;
+    }
+    hasFound_ = !typed || typed->contains('!');
+    if (typed && leadsOutOfSight(*typed)) unseen_ = {.line = *typed, .screen = screen};
 }
 
 std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -167,8 +205,12 @@ std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, 
 
 /// A wrong password is not tried again: the user sees the question, and types.
 std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& screen, platform::Instant now) {
-    if (auth_ != AuthMethod::password || sentLogin_ || now - startedAt_ >= longestLogin) return std::nullopt;
-    if (!isLoginQuestion(screen.question())) return std::nullopt;
+    const std::string_view question = screen.question();
+    if (auth_ != AuthMethod::password || !isLoginQuestion(question)) return std::nullopt;
+    // The same question once more: the server has refused the answer, and sudo would, too.
+    const auto isSame = [&](std::string_view row) { return platform::trimmed(row) == question; };
+    gaveUpSudo_ |= sentLogin_ && std::ranges::any_of(screen.above, isSame);
+    if (sentLogin_ || now - startedAt_ >= longestLogin) return std::nullopt;
     sentLogin_ = true;
     return password_ + "\r";
 }
@@ -187,8 +229,16 @@ std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& scre
 /// For what speaks against an answer. A refusal comes in one piece with the next question, which nobody may
 /// have called for.
 void PasswordPrompts::look(const SessionScreen& screen) {
+    const auto leads = [](std::string_view line) { return leadsElsewhere(line); };
     if (sentSudo_ && !gaveUpSudo_) gaveUpSudo_ = showsRefusal(screen);
-    if (awaitsEcho_ && !hasLeft_) hasLeft_ = recalled_.leftElsewhere(screen);
+    if (sentScreen_ && sentScreen_->above != screen.above)
+        hasLeft_ |= std::ranges::any_of(recalled_.sentReadings(screen), leads);
+    if (!unseen_ || screen == unseen_->screen) return;
+    if (const auto line = RecalledLine::completed(unseen_->line, screen)) {
+        hasLeft_ |= leads(*line);
+        if (unseen_->line.starts_with("!sudo")) sudoLine_ = *line;
+        unseen_.reset();
+    }
 }
 
 } // namespace tidewell

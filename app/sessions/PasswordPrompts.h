@@ -34,8 +34,15 @@ class PasswordPrompts {
                                       platform::Instant now);
 
   private:
+    /// A line that only the shell knows whole, like "!42".
+    struct Unseen {
+        std::string line;
+        SessionScreen screen; ///< at its Return
+    };
+
     std::optional<std::string> answerLogin(const SessionScreen& screen, platform::Instant now);
     std::optional<std::string> answerSudo(const SessionScreen& screen);
+    void noteSent(const std::optional<std::string>& typed, const SessionScreen& screen);
     void look(const SessionScreen& screen);
 
     std::string password_;
@@ -45,10 +52,14 @@ class PasswordPrompts {
     bool sentLogin_ = false;
     std::optional<std::string> sudoLine_; ///< the last thing sent, if it calls sudo and is not answered yet
     RecalledLine recalled_;
-    bool isFound_ = false;    ///< the next Return may run what the shell has found in its history
-    bool awaitsEcho_ = false; ///< of a recalled line, whose Return may have been faster
-    bool hasLeft_ = false;    ///< a line led to another machine
-    std::string server_;      ///< as the first prompt that named one did; empty until then
+    bool hasFound_ = false; ///< the last Return may only have put a line there, for the next one to run
+    bool isFound_ = false;  ///< the line may have begun so
+    /// At the last Return, until the next line begins: the shell may still change the line, or have to show
+    /// it.
+    std::optional<SessionScreen> sentScreen_{};
+    std::optional<Unseen> unseen_{};    ///< until the shell has shown it
+    bool hasLeft_ = false;              ///< a line led to another machine
+    std::optional<std::string> server_; ///< as the shell's first prompt names it; empty where it names none
     bool sentSudo_ = false;
     bool gaveUpSudo_ = false; ///< sudo has refused the password
 };

@@ -9,6 +9,8 @@ namespace tidewell {
 
 namespace {
 
+constexpr std::size_t mostPrompts = 3;
+
 /// What bash has found for Ctrl+R, as in "(reverse-i-search)`su': sudo ls".
 std::optional<std::string> searched(std::string_view line) {
     const std::size_t sign = line.find("i-search)`");
@@ -19,41 +21,68 @@ std::optional<std::string> searched(std::string_view line) {
     return std::string(line.substr(found + end.size()));
 }
 
+/// Clocks and counters go on in a prompt, and one sign tells the mode of vi's keys.
+bool beginsWithPrompt(std::string_view text, std::string_view prompt) {
+    const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
+    if (text.size() < prompt.size()) return false;
+    int others = 0;
+    for (std::size_t i = 0; i < prompt.size(); ++i)
+        if (text[i] != prompt[i] && !(isDigit(text[i]) && isDigit(prompt[i]))) ++others;
+    return others == 0 || (others == 1 && prompt.size() > 3);
+}
+
 } // namespace
 
 void RecalledLine::begins(const SessionScreen& screen) {
-    // Right behind another Return, the line before may still stand there, or nothing yet.
     const std::string_view before = screen.beforeCursor();
-    const bool isSame = !prompt_.empty() && before.starts_with(prompt_);
-    if (!isSame && !platform::trimmed(before).empty()) prompt_ = before;
+    // Right behind another Return, nothing may stand there yet; in an editor, the number of its line.
+    if (before.find_first_not_of(" 0123456789") == before.npos) return;
+    std::erase(prompts_, before);
+    prompts_.emplace_back(before);
+    if (prompts_.size() > mostPrompts) prompts_.erase(prompts_.begin());
 }
 
-RecalledLine::Text RecalledLine::read(const SessionScreen& screen) const {
+std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) const {
     if (auto command = searched(screen.line)) return {*std::move(command)};
-    // The prompt of a command of several lines stands further up.
     std::string text = screen.line;
-    auto command = behindPrompt(text);
+    std::vector<std::string> found = behindPrompts(text);
+    // The prompt of a command of several lines stands further up.
     for (const std::string& row : screen.above | std::views::reverse) {
-        if (command) break;
+        if (!found.empty()) break;
         text = row + "\n" + text;
-        command = behindPrompt(text);
+        found = behindPrompts(text);
     }
-    if (command) return {.text = *std::move(command), .isAboveCursor = text != screen.line};
-    if (!screen.prompt().empty()) return {std::string(screen.wholeCommand())};
-    return {.text = screen.line, .start = screen.isAlternate ? LineStart::command : LineStart::unknownPrompt};
+    return found;
 }
 
-bool RecalledLine::leftElsewhere(const SessionScreen& screen) const {
-    const auto leads = [&](std::string_view row) {
-        const auto command = behindPrompt(row);
-        return command && leadsElsewhere(*command);
-    };
-    return leads(screen.line) || std::ranges::any_of(screen.above, leads);
+bool RecalledLine::isLost(const SessionScreen& screen) const {
+    const bool isSearch = searched(screen.line) || screen.line.starts_with("search: "); // in bash or fish
+    return !isSearch && behindPrompts(screen.line).empty();
 }
 
-std::optional<std::string> RecalledLine::behindPrompt(std::string_view text) const {
-    if (prompt_.empty() || !text.starts_with(prompt_)) return std::nullopt;
-    return std::string(text.substr(prompt_.size()));
+std::vector<std::string> RecalledLine::sentReadings(const SessionScreen& screen) const {
+    for (const std::string& row : screen.above | std::views::reverse)
+        if (auto found = behindPrompts(row); !found.empty()) return found;
+    return {};
+}
+
+std::optional<std::string> RecalledLine::completed(std::string_view line, const SessionScreen& screen) {
+    const auto isSent = [&](std::string_view row) { return row.ends_with(line); };
+    const auto sent = std::ranges::find_if(screen.above, isSent);
+    const bool hasMore = sent != screen.above.end() && sent + 1 != screen.above.end();
+    return hasMore ? std::optional(sent[1]) : std::nullopt;
+}
+
+bool RecalledLine::isAtShell(const SessionScreen& screen) const {
+    if (prompts_.empty() || !screen.line.starts_with(prompts_.back())) return false;
+    return !std::string_view(":?]").contains(platform::trimmed(prompts_.back()).back());
+}
+
+std::vector<std::string> RecalledLine::behindPrompts(std::string_view text) const {
+    std::vector<std::string> commands;
+    for (const std::string& prompt : prompts_)
+        if (beginsWithPrompt(text, prompt)) commands.emplace_back(text.substr(prompt.size()));
+    return commands;
 }
 
 } // namespace tidewell

@@ -1,35 +1,38 @@
 #pragma once
 
-#include "app/sessions/CommandLine.h"
 #include "app/sessions/SessionScreen.h"
 
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tidewell {
 
-/// Reads a line that the shell has recalled or completed off the screen. Its prompt may look like anything:
-/// it is what stood before the cursor at the line's first key.
+/// Reads a command line off the screen. Its prompt may look like anything: it is what stood before the cursor
+/// at the line's first key. But the shell may have put a line there before that key, and then only the
+/// prompts before tell where it begins. So a line has several readings, and nobody can tell which one is
+/// right.
 class RecalledLine {
   public:
-    struct Text {
-        std::string text;
-        LineStart start = LineStart::command;
-        bool isAboveCursor = false; ///< fish shows so what it has found, and runs it with one more Return
-    };
-
     /// The line's first key is about to be sent.
     void begins(const SessionScreen& screen);
-    /// Its Return is about to be sent.
-    Text read(const SessionScreen& screen) const;
-    /// Its Return was sent, perhaps before the shell had shown it, and it leads to another machine.
-    bool leftElsewhere(const SessionScreen& screen) const;
+
+    /// What the line at the cursor may be.
+    std::vector<std::string> readings(const SessionScreen& screen) const;
+    /// Nobody can tell where that line begins: the prompt has changed since, or was never seen.
+    bool isLost(const SessionScreen& screen) const;
+    /// The same as `readings` for the last command above the cursor, which was sent.
+    std::vector<std::string> sentReadings(const SessionScreen& screen) const;
+    /// What the shell has made of a line like "!42": it shows that below, and runs it.
+    static std::optional<std::string> completed(std::string_view line, const SessionScreen& screen);
+    /// The prompt is one of a shell, and no question.
+    bool isAtShell(const SessionScreen& screen) const;
 
   private:
-    std::optional<std::string> behindPrompt(std::string_view text) const;
+    std::vector<std::string> behindPrompts(std::string_view text) const;
 
-    std::string prompt_;
+    std::vector<std::string> prompts_; ///< the latest last
 };
 
 } // namespace tidewell

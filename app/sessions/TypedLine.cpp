@@ -33,7 +33,9 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
         const std::string_view pending = bytes.substr(written, at - written);
         written = at + 1;
         switch (byte) {
-        case 0x04: // Ctrl+D
+        case 0x04: // Ctrl+D deletes what stands behind the cursor, or lists how the line could go on
+            append(pending);
+            break;
         case 0x15: // Ctrl+U
             mayHaveRest_ |= !text_;
             text_ = "";

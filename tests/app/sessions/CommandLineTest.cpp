@@ -59,7 +59,11 @@ const LineCase lines[] = {
     {"kubectl -n far exec -it pod -- sh", elsewhere},
     {"machinectl shell box", elsewhere},
     {"vagrant ssh", elsewhere},
-    {"!ssh", elsewhere},
+    {"docker attach box", elsewhere},
+    {"sudo docker run --rm -it image", both},
+    {"podman run --interactive image sh", elsewhere},
+    {"docker compose run web sh", elsewhere},
+    {":!ssh evil", elsewhere}, // out of an editor
     {"sudo ssh evil", both},
     {"sudo -nu joe ssh evil", both},
     {"sudo --user joe -- ssh evil", both},
@@ -76,6 +80,9 @@ const LineCase lines[] = {
     {"command -v ssh", nothing},
     {"docker ps; docker logs box", nothing},
     {"echo docker exec", nothing},
+    {"docker run -d --restart always image", nothing},
+    {"docker compose up -d", nothing},
+    {"sudoedit /etc/hosts", sudo},
     {"/ssh", nothing},
 };
 
@@ -87,6 +94,13 @@ TEST(CommandLine, tellsWhatIsCalled) {
         EXPECT_EQ(callsSudo(example.line), example.calls == sudo || example.calls == both);
         EXPECT_EQ(leadsElsewhere(example.line), example.calls == elsewhere || example.calls == both);
     }
+}
+
+TEST(CommandLine, mayComeOutOfTheHistory) {
+    for (const char* line : {"!ssh", "!s", "!42", "!-2", "!?evil", "cd /; sudo !doc", "^ping^ssh"})
+        EXPECT_TRUE(leadsOutOfSight(line)) << line;
+    for (const char* line : {"!who", "!make", "!!", "sudo !!", "! ssh", "echo hi!", "vim !$"})
+        EXPECT_FALSE(leadsOutOfSight(line)) << line;
 }
 
 TEST(CommandLine, mayBeginAnywhereBehindAnUnknownPrompt) {

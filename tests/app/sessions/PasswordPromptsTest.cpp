@@ -218,7 +218,8 @@ TEST_F(SudoTest, readsWhatTheShellRecalledOffTheScreen) {
         return std::vector<Case>{
             {"me@here:~$ ", showing("me@here:~$ " + command)},
             {"➜  projects ", showing("➜  projects " + command)},
-            {"➜  projects ls", showing("➜  projects " + command)}, // the Return before was still to be seen
+            {"➜  projects ls", showing("➜  projects " + command)},   // the Return before was still to be seen
+            {"➜  projects ✗ ", showing("➜  projects ✗ " + command)}, // a changed file got it one more sign
             {"➜  projects ", showing("(reverse-i-search)`s': " + command)},
             {"➜  projects ", showing("done", {"", "➜  projects for i in 1; do", command})},
             {"me@here:~$ ", showing("search: s", {"", "", "me@here:~$ " + command})},
@@ -227,14 +228,14 @@ TEST_F(SudoTest, readsWhatTheShellRecalledOffTheScreen) {
     for (const Case& example : cases("sudo ls")) {
         SCOPED_TRACE(example.shown.line);
         prompts.start({}, {});
-        typed("true", "➜  projects ");
+        typed("true", example.prompt.starts_with("me@") ? example.prompt : "➜  projects ");
         recalled(example.shown, example.prompt);
         EXPECT_TRUE(answers());
     }
     for (const Case& example : cases("ssh there")) {
         SCOPED_TRACE(example.shown.line);
         prompts.start({}, {});
-        typed("true", "➜  projects ");
+        typed("true", example.prompt.starts_with("me@") ? example.prompt : "➜  projects ");
         recalled(example.shown, example.prompt);
         typed("sudo ls", example.prompt);
         EXPECT_FALSE(answers());
@@ -258,6 +259,24 @@ TEST_F(SudoTest, hearsOfARecalledLineThatIsShownAfterItsReturn) {
     EXPECT_FALSE(answers(showing("", {"", "", "➜  ~ ssh there"})));
     typed("sudo ls", "➜  ~ ");
     EXPECT_FALSE(answers());
+}
+
+TEST_F(SudoTest, isStillAnsweredAfterALineThatNeverRan) {
+    recalled(showing("➜  ~ true"), "➜  ~ ");
+    prompts.typed(showing("➜  ~ "), {.beginsLine = true});
+    EXPECT_FALSE(answers(showing("➜  ~ ssh there", {"", "", "➜  ~ true"}))) << "Ctrl+C follows";
+    prompts.typed(showing("➜  ~ "), {.beginsLine = true, .endsLine = true, .lines = {""}});
+    EXPECT_FALSE(answers(showing("➜  ~ ", {"➜  ~ true", "➜  ~ ssh there^C", "➜  ~ "})));
+    typed("sudo ls", "➜  ~ ");
+    EXPECT_TRUE(answers());
+}
+
+TEST_F(SudoTest, isStillAnsweredAfterACancelledSshThoughTheEchoIsLate) {
+    const std::array<std::string, 3> above{"", "", "➜  ~ ssh there^C"};
+    prompts.typed(showing("➜  ~ ", above), {.beginsLine = true});
+    prompts.typed(showing("➜  ~ sudo l", above), {.endsLine = true, .lines = {"sudo ls"}});
+    EXPECT_FALSE(answers(showing("➜  ~ sudo ls", above)));
+    EXPECT_TRUE(answers(showing(sudoQuestion, {"", above.back(), "➜  ~ sudo ls"})));
 }
 
 TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
@@ -297,6 +316,80 @@ TEST_F(SudoTest, getsThePasswordOnlyWhereThePromptNamesTheHost) {
     prompts.start({}, {});
     typed("sudo ls", "me@there:~$ ");
     EXPECT_TRUE(answers()) << "its name was changed before it was connected to again";
+}
+
+TEST_F(SudoTest, getsNoPasswordBehindTheFirstPromptWithAName) {
+    typed("work", "➜  ~ ");
+    typed("sudo ls", "me@there:~$ ");
+    EXPECT_FALSE(answers());
+    typed("sudo ls", "➜  ~ ");
+    EXPECT_TRUE(answers());
+    for (const auto& [line, question] :
+         {std::pair("2", "Choose a server: "), std::pair("y", "Do you agree? [y/N] "),
+          std::pair("", "Press Return to go on ")}) {
+        prompts.start({}, {});
+        typed(line, question);
+        typed("sudo ls", "me@here:~$ ");
+        EXPECT_TRUE(answers()) << question << "is no shell's prompt";
+    }
+}
+
+/// A program that was left by one key, or the Return that chose in a menu.
+TEST_F(SudoTest, readsWhatStoodInTheLineBeforeItsFirstKey) {
+    for (const char* prompt : {"➜  ~ ", "me@here:~$ "}) {
+        typed("true", prompt);
+        prompts.typed(showing(prompt + std::string("ssh ther")), {.beginsLine = true});
+        prompts.typed(showing(prompt + std::string("ssh there")), {.endsLine = true, .lines = {"e"}});
+        typed("sudo ls", prompt);
+        EXPECT_FALSE(answers()) << prompt;
+        prompts.start({}, {});
+    }
+}
+
+/// Only the shell knows the line, and shows it once it runs.
+TEST_F(SudoTest, hearsWhatALineOutOfTheHistoryWas) {
+    struct Case {
+        std::string sent;
+        std::array<std::string, 3> above;
+        bool isAnsweredLater = true;
+    };
+    const Case cases[] = {
+        {"!42", {"$ !42", "ls /etc/ssh", "moduli"}},
+        {"!42", {"$ !42", "ssh there", ""}, false},
+        {"!42", {"the", "end", "of much text"}, false},
+        {"!who", {"the", "end", "of much text"}},
+        {"!42", {}},                // zsh asks first, in place
+        {"!42", {"", "", "$ !42"}}, // and bash below
+        {"sudo !42", {"$ sudo !42", "sudo docker exec -it box sh", ""}, false},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.sent + " | " + example.above[1]);
+        prompts.start({}, {});
+        typed(example.sent);
+        EXPECT_FALSE(answers(showing("", example.above)));
+        prompts.typed(showing("$ ls", example.above),
+                      {.beginsLine = true, .endsLine = true, .lines = {"ls"}});
+        typed("sudo ls");
+        EXPECT_EQ(answers(), example.isAnsweredLater);
+    }
+    prompts.start({}, {});
+    typed("!sudo");
+    EXPECT_TRUE(answers(showing(sudoQuestion, {"", "$ !sudo", "sudo ls"})));
+    prompts.start({}, {});
+    typed("!sudo");
+    EXPECT_FALSE(answers(showing(sudoQuestion, {"", "$ !sudo", "sudo docker exec -it box sh"})));
+}
+
+TEST_F(SudoTest, isStillAnsweredWhereTheShellHasProposedSsh) {
+    for (const bool isBehindRecalledLine : {false, true}) {
+        if (isBehindRecalledLine) recalled(showing("➜  ~ true"), "➜  ~ ");
+        prompts.typed(showing("➜  ~ "), {.beginsLine = true});
+        SessionScreen screen = showing("➜  ~ cd / && ssh there");
+        screen.cursor = screen.line.find(" &&");
+        prompts.typed(screen, {.endsLine = true, .lines = {"cd /"}});
+        typed("sudo ls", "➜  ~ ");
+        EXPECT_TRUE(answers());
+    }
 }
 
 TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {
@@ -373,4 +466,19 @@ TEST(SshTerminalUse, tellsWhenTheProcessItselfReadsAnAnswer) {
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
     EXPECT_EQ(SshTerminalUse::of(0, -1), SshTerminalUse{});
+}
+
+TEST(PasswordPrompts, giveSudoNoPasswordThatTheLoginWasRefusedFor) {
+    const std::string question = "me@host's password: ";
+    for (const bool isRefused : {false, true}) {
+        PasswordPrompts prompts({.auth = AuthMethod::password, .password = "secret"});
+        prompts.start({}, {});
+        EXPECT_TRUE(prompts.answer(showing(question), asking, {}));
+        if (isRefused)
+            EXPECT_FALSE(prompts.answer(
+                showing(question, {"", question, "Permission denied, please try again."}), asking, {}));
+        prompts.typed(showing("$ sudo ls"), {.beginsLine = true, .endsLine = true, .lines = {"sudo ls"}});
+        const auto answer = prompts.answer(showing(sudoQuestion, {"", "", "$ sudo ls"}), loggedIn, {});
+        EXPECT_EQ(answer.has_value(), !isRefused);
+    }
 }
