@@ -90,6 +90,8 @@ constexpr std::string_view modelInstructions =
 
 /// No ordinary line needs more. A server can print one on which the rules would take seconds.
 constexpr int effort = 1;
+/// So a long text is judged in pieces. Each begins in the one before, lest a command be cut in two.
+constexpr std::size_t pieceLength = 4096, pieceStep = 3072;
 
 constexpr std::size_t shortestForModel = 4;
 constexpr std::size_t longestForModel = 400;
@@ -138,13 +140,17 @@ CommandGuard::CommandGuard(LanguageModel& model) : model_(model), verdicts_(std:
 
 std::optional<CommandWarning> CommandGuard::check(std::string_view command) {
     static const std::vector<platform::Regex> expressions = compiledRules();
-    const auto text = std::make_shared<const std::u16string>(platform::utf16FromUtf8(command));
+    const std::u16string text = platform::utf16FromUtf8(command);
     const Rule* worst = nullptr;
-    for (std::size_t i = 0; i < expressions.size(); ++i) {
-        if (worst && worst->level >= rules[i].level) continue;
-        platform::RegexMatcher matcher = expressions[i].matcher(text);
-        matcher.setEffort(effort);
-        if (matcher.find()) worst = &rules[i];
+    for (std::size_t start = 0; start == 0 || start + pieceLength - pieceStep < text.size();
+         start += pieceStep) {
+        const auto piece = std::make_shared<const std::u16string>(text.substr(start, pieceLength));
+        for (std::size_t i = 0; i < expressions.size(); ++i) {
+            if (worst && worst->level >= rules[i].level) continue;
+            platform::RegexMatcher matcher = expressions[i].matcher(piece);
+            matcher.setEffort(effort);
+            if (matcher.find()) worst = &rules[i];
+        }
     }
     if (!worst) return std::nullopt;
     return CommandWarning{worst->level, std::string(worst->reason)};

@@ -9,14 +9,10 @@ namespace tidewell {
 
 namespace {
 
-constexpr std::size_t longestCommand = 4096; // characters that the guard looks at
+// Characters that the guard looks at with each key. Before Return it takes its time, and looks at all.
+constexpr std::size_t longestWhileTyping = 4096, longest = std::string_view::npos;
 constexpr std::size_t shortestForModel = 3;
 constexpr auto modelDelay = std::chrono::milliseconds(700);
-
-std::string_view beginning(std::string_view command) {
-    command = platform::trimmed(command);
-    return command.size() <= longestCommand ? command : platform::firstCharacters(command, longestCommand);
-}
 
 bool endsInLineBreak(std::string_view input) {
     return input.ends_with('\r') || input.ends_with('\n');
@@ -51,6 +47,7 @@ void InputFilter::outputArrived(const SessionScreen& screen) {
 }
 
 void InputFilter::connectionEnded() {
+    unfinished_.clear();
     lineBuffer_.begin();
     sentScreen_.reset();
     modelTask_.cancel();
@@ -70,7 +67,7 @@ bool InputFilter::holdsBack(const TypedInput& input, const SessionScreen& screen
 
     const bool isSameReturn = input.isRepeat && hints.confirmPending; // which is still held down
     if (isSameReturn) return true;
-    const auto found = danger(screen);
+    const auto found = danger(screen, longest);
     const bool needsAnswer = found && found->command != hints.confirmPending;
     hints.confirmPending = needsAnswer ? std::optional(found->command) : std::nullopt;
     hints.warning = needsAnswer ? std::optional(found->warning) : std::nullopt;
@@ -92,10 +89,8 @@ std::optional<std::string> InputFilter::acceptSuggestion(std::string_view input)
 
 void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& screen) {
     SentInput sent{.beginsLine = lineBuffer_.text() == ""};
-    lineBuffer_.type(input, [&] {
-        if (commandSubmitted(screen)) sent.startsCommand = true;
-        sent.lines.push_back(lineBuffer_.mayHaveRest() ? std::nullopt : lineBuffer_.text());
-    });
+    lineBuffer_.type(input, [&] { submit(sent, screen); });
+    if (input.contains('\x03')) unfinished_.clear(); // Ctrl+C
     sent.opensEditor = std::exchange(afterControlX_, input == "\x18") && input == "\x05";
     sent.endsLine = !sent.lines.empty() && endsInLineBreak(input);
     helpers_.sent(sent, screen);
@@ -106,21 +101,32 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
     publish({});
 }
 
-/// Tells whether it is a command for all to see.
-bool InputFilter::commandSubmitted(const SessionScreen& screen) {
+void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     const auto& typed = lineBuffer_.text();
-    // Secrets are typed without an echo.
+    sent.lines.push_back(lineBuffer_.mayHaveRest() ? std::nullopt : typed);
+    std::string whole = std::exchange(unfinished_, {}) + typed.value_or("");
+    if (whole.ends_with('\\')) unfinished_ = whole.substr(0, whole.size() - 1);
+
     const bool isShown = typed && !screen.asksForSecret() && screen.showsAtPrompt(*typed);
     if (isShown) helpers_.completer.remember(*typed);
-    return isShown;
+    sent.startsCommand |= isShown;
+}
+
+/// What speaks of a password itself is a command, and so is what the screen shows.
+bool InputFilter::mayBeSecret(const SessionScreen& screen) const {
+    const auto& typed = lineBuffer_.text();
+    return typed && screen.asksForSecret() && !speaksOfSecret(*typed) &&
+           !platform::trimmed(screen.beforeCursor()).ends_with(platform::trimmed(*typed));
 }
 
 /// The worst of what the next Return may run.
-std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& screen) const {
+std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& screen,
+                                                       std::size_t longestCommand) const {
     std::optional<Danger> worst;
     std::string_view last;
     const auto judge = [&](std::string_view command) {
-        command = beginning(command);
+        command = platform::trimmed(command);
+        if (command.size() > longestCommand) command = platform::firstCharacters(command, longestCommand);
         if (command.empty() || command == std::exchange(last, command)) return;
         auto warning = CommandGuard::check(command);
         if (const auto verdict = helpers_.guard.cachedModelWarning(command); verdict && !warning)
@@ -130,8 +136,7 @@ std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& scre
     };
 
     const auto& line = lineBuffer_.text();
-    const std::string_view typed =
-        line && !screen.asksForSecret() ? std::string_view(*line) : std::string_view();
+    const std::string typed = line && !mayBeSecret(screen) ? unfinished_ + *line : "";
     judge(typed);
     if (screen == sentScreen_) return worst;
     const std::string_view shown = screen.commandBeforeCursor();
@@ -181,7 +186,7 @@ void InputFilter::updateWarning(const SessionScreen& screen) {
     modelTask_.cancel();
     CommandHints hints = hints_;
     const bool isGuarded = isGuarding(screen);
-    if (const auto found = isGuarded ? danger(screen) : std::nullopt) {
+    if (const auto found = isGuarded ? danger(screen, longestWhileTyping) : std::nullopt) {
         hints.warning = found->warning;
         return publish(std::move(hints));
     }

@@ -67,12 +67,13 @@ class InputFilter {
     bool holdsBack(const TypedInput& input, const SessionScreen& screen);
     std::optional<std::string> acceptSuggestion(std::string_view input);
     void trackTypedInput(std::string_view input, const SessionScreen& screen);
-    bool commandSubmitted(const SessionScreen& screen);
+    void submit(SentInput& sent, const SessionScreen& screen);
 
     bool isGuarding(const SessionScreen& screen) const {
         return !screen.isAlternate && helpers_.guardEnabled();
     }
-    std::optional<Danger> danger(const SessionScreen& screen) const;
+    bool mayBeSecret(const SessionScreen& screen) const;
+    std::optional<Danger> danger(const SessionScreen& screen, std::size_t longest) const;
     std::optional<std::string> shownCommand(const SessionScreen& screen) const;
 
     void followTyping(const SessionScreen& screen);
@@ -84,6 +85,7 @@ class InputFilter {
     const Helpers helpers_;
     TypedLine lineBuffer_;
     bool afterControlX_ = false;
+    std::string unfinished_; ///< what was sent of a command that a backslash at its end continues
     CommandHints hints_;
     /// As it was when the last line was sent. Until it changes, it shows nothing that is still to be sent.
     std::optional<SessionScreen> sentScreen_;

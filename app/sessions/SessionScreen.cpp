@@ -68,6 +68,11 @@ class Rows {
 
 } // namespace
 
+bool speaksOfSecret(std::string_view text) {
+    const std::string lowered = platform::lowercased(text);
+    return lowered.contains("password") || lowered.contains("пароль") || lowered.contains("passphrase");
+}
+
 std::string_view SessionScreen::question() const {
     if (!platform::trimmed(behindCursor()).empty()) return {};
     std::string_view text = beforeCursor().substr(row);
@@ -76,8 +81,7 @@ std::string_view SessionScreen::question() const {
 }
 
 bool SessionScreen::asksForSecret() const {
-    const std::string text = platform::lowercased(std::string_view(line).substr(row));
-    return text.contains("password") || text.contains("пароль") || text.contains("passphrase");
+    return speaksOfSecret(std::string_view(line).substr(row));
 }
 
 bool SessionScreen::isAtPrompt() const {

@@ -12,6 +12,9 @@ class Terminal;
 
 namespace tidewell {
 
+/// The text asks for a password or passphrase, or deals with one.
+bool speaksOfSecret(std::string_view text);
+
 /// All that the rules of a tab read of its screen: the live one, wherever the user has scrolled.
 struct SessionScreen {
     /// The line at the cursor, put together again where the edge of the screen broke it.

@@ -252,3 +252,35 @@ TEST_F(InputFilterTest, asksTheModelOnceTheLineRests) {
     queue->turnUntil([&] { return model.asked.size() > 1; }, std::chrono::seconds(1));
     EXPECT_EQ(model.asked.size(), 1U) << "a secret is no command";
 }
+
+TEST_F(InputFilterTest, judgesACommandOfSeveralLinesWhole) {
+    type("git push \\");
+    EXPECT_TRUE(sendsReturn());
+    shows("> ");
+    type("--force");
+    EXPECT_FALSE(sendsReturn());
+    EXPECT_EQ(hints().confirmPending, "git push --force");
+    EXPECT_TRUE(sendsReturn());
+    shows("me$ ");
+    type("ls");
+    EXPECT_TRUE(sendsReturn());
+    shows("me$ ");
+    type("git push \\");
+    EXPECT_TRUE(sendsReturn());
+    shows("> ");
+    press("\x03");
+    shows("me$ ");
+    type("--force");
+    EXPECT_TRUE(sendsReturn());
+}
+
+TEST_F(InputFilterTest, judgesWhatTheScreenShowsThoughItSpeaksOfAPassword) {
+    shows("➜  ~ ");
+    type("PGPASSWORD=x psql -c 'drop table users'");
+    EXPECT_FALSE(sendsReturn());
+}
+
+TEST_F(InputFilterTest, judgesTheEndOfALongPaste) {
+    press("\x1b[200~" + std::string(10'000, 'x') + "\rgit push --force\x1b[201~");
+    EXPECT_FALSE(sendsReturn());
+}
