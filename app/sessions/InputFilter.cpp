@@ -107,9 +107,11 @@ void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     std::string whole = std::exchange(unfinished_, {}) + typed.value_or("");
     if (whole.ends_with('\\')) unfinished_ = whole.substr(0, whole.size() - 1);
 
-    const bool isShown = typed && !screen.asksForSecret() && screen.showsAtPrompt(*typed);
-    if (isShown) helpers_.completer.remember(*typed);
-    sent.startsCommand |= isShown;
+    if (screen.isAlternate || mayBeSecret(screen)) return;
+    // The shell may have recalled it, or still have to show it.
+    const bool awaitsEcho = !sent.beginsLine && screen.isAtPrompt();
+    sent.startsCommand |= awaitsEcho || !screen.commandBeforeCursor().empty();
+    if (typed && !screen.asksForSecret() && screen.showsAtPrompt(*typed)) helpers_.completer.remember(*typed);
 }
 
 /// What speaks of a password itself is a command, and so is what the screen shows.

@@ -152,6 +152,34 @@ TEST_F(InputFilterTest, holdsBackNothingThatTheShellRunsAtOnce) {
     EXPECT_FALSE(lastSent.startsCommand);
 }
 
+TEST_F(InputFilterTest, tellsACommandFromAnAnswer) {
+    struct Case {
+        std::vector<std::string_view> keys;
+        std::string before;
+        bool isCommand = true;
+    };
+    const Case cases[] = {
+        {{"make"}, "me$ make"},
+        {{"make"}, "me$ "}, // the echo is still to come
+        {{"make"}, "me$ ma"},
+        {{up}, "me$ make"},
+        {{"mk", "\x1b[D", "a"}, "me$ mak"},
+        {{"mysql --password=x"}, "me$ mysql --password=x"},
+        {{"secret"}, "me$ sudo ls's password: ", false},
+        {{"y"}, "Do you want to continue? [Y/n] y", false},
+        {{}, "me$ ", false},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.before);
+        press("\x03");
+        shows("me$ ");
+        for (const std::string_view key : example.keys) press(key);
+        shows(example.before);
+        press("\r");
+        EXPECT_EQ(lastSent.startsCommand, example.isCommand);
+    }
+}
+
 TEST_F(InputFilterTest, completesALineWithTheRightArrow) {
     type("d");
     EXPECT_FALSE(hints().suggestion);
