@@ -47,6 +47,8 @@ TestDisplay::TestDisplay() {
     while (std::filesystem::exists(socketOf(number)) || !(server_ = startServer(number))) ++number;
     environment_ = {"DISPLAY=:" + std::to_string(number), "HOME=" + folder, "XDG_RUNTIME_DIR=" + runtime,
                     "PATH=/usr/bin:/bin", "LANG=C.UTF-8"};
+    if (const char* fonts = std::getenv("FONTCONFIG_FILE"))
+        environment_.push_back(std::string("FONTCONFIG_FILE=") + fonts);
 }
 
 TestDisplay::~TestDisplay() {

@@ -4,6 +4,9 @@
 #include <gmock/gmock.h>
 #include <langinfo.h>
 #include <locale.h>
+#include <string>
+#include <unistd.h>
+#include <vector>
 
 using cobaltine::getEnvironmentVariables;
 using testing::ElementsAre;
@@ -14,12 +17,20 @@ namespace {
 /// Gives this process exactly the variables that a test names, and its own back afterwards.
 class ChildEnvironment : public testing::Test {
   protected:
-    ChildEnvironment() : saved_(environ) { environ = none_; }
-    ~ChildEnvironment() override { environ = saved_; }
+    ChildEnvironment() {
+        for (char** variable = environ; *variable; ++variable) saved_.emplace_back(*variable);
+        clearenv();
+    }
+    ~ChildEnvironment() override {
+        clearenv();
+        for (const std::string& variable : saved_) {
+            const std::size_t end = variable.find('=');
+            setenv(variable.substr(0, end).c_str(), variable.c_str() + end + 1, 1);
+        }
+    }
 
   private:
-    char* none_[1] = {nullptr};
-    char** saved_;
+    std::vector<std::string> saved_;
 };
 
 } // namespace
