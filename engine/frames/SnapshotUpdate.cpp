@@ -82,8 +82,8 @@ SnapshotSource sourceOf(const Terminal& terminal) {
 
 // ---- Under the terminal's lock
 
-bool SnapshotUpdate::copyLocked(Terminal& terminal, const FrameViewState& viewState,
-                                const SnapshotSelectionState& selection, SearchService& search) {
+bool SnapshotUpdate::copy(Terminal& terminal, const FrameViewState& viewState,
+                          const SnapshotSelectionState& selection, SearchService& search) {
     terminal.terminalLock.preconditionLocked();
     if (terminal.synchronizedOutput.active) return false;
     const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameRefresh);

@@ -26,8 +26,8 @@ class SnapshotUpdate {
     const std::shared_ptr<const TerminalSnapshot>& snapshot() const { return readableSnapshot_; }
 
     /// False, and nothing done, while the program holds its screen back.
-    bool copyLocked(Terminal& terminal, const FrameViewState& viewState,
-                    const SnapshotSelectionState& selection, SearchService& search);
+    bool copy(Terminal& terminal, const FrameViewState& viewState, const SnapshotSelectionState& selection,
+              SearchService& search);
     /// The same for any screen, without the pictures and matches that only a terminal has.
     void copy(const SnapshotSource& source, SnapshotStyle style, BidiHostPolicy policy);
     void replaceKittyImages(KittyGraphicsRenderSnapshot images);

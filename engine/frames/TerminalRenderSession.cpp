@@ -43,8 +43,7 @@ platform::Rect rectOf(RowRange rows, std::int64_t rowCount, const FrameViewState
 
 std::optional<PreparedFrame> TerminalRenderSession::prepare(const FramePreparationRequest& request,
                                                             TerminalRenderMailbox& mailbox) {
-    std::optional<Report> report =
-        terminal->terminalLock.withLock([&] { return copyLocked(request, mailbox); });
+    std::optional<Report> report = terminal->terminalLock.withLock([&] { return copy(request, mailbox); });
     if (!report) {
         // The scroller is still out of date.
         if (request.updateScroller) mailbox.state.withLock([](auto& state) { state.updateScroller = true; });
@@ -81,20 +80,18 @@ PreparedFrame TerminalRenderSession::finish(Report report, const FramePreparatio
 }
 
 void TerminalRenderSession::updateSnapshot(const FrameViewState& viewState) {
-    const bool isUpdated = terminal->terminalLock.withLock([&] {
-        return update_.copyLocked(*terminal, viewState, SnapshotSelectionState(*selection), *search);
-    });
+    const bool isUpdated = terminal->terminalLock.withLock(
+        [&] { return update_.copy(*terminal, viewState, SnapshotSelectionState(*selection), *search); });
     // A screen that its program holds back is still shown at the view's new size.
     if (isUpdated || snapshot().renderContext) update_.finish(viewState);
 }
 
-auto TerminalRenderSession::copyLocked(const FramePreparationRequest& request, TerminalRenderMailbox& mailbox)
+auto TerminalRenderSession::copy(const FramePreparationRequest& request, TerminalRenderMailbox& mailbox)
     -> std::optional<Report> {
     Report report;
-    report.effects.resizedTo = resizeLocked(request, mailbox);
+    report.effects.resizedTo = resize(request, mailbox);
     report.effects.selection = SnapshotSelectionState(*selection);
-    if (!update_.copyLocked(*terminal, request.viewState, report.effects.selection, *search))
-        return std::nullopt;
+    if (!update_.copy(*terminal, request.viewState, report.effects.selection, *search)) return std::nullopt;
     report.effects.scrollPosition = scrollPosition(*terminal);
     if (request.updateScroller) report.effects.scroller = scroller(*terminal);
     report.dirtyRows = terminal->getUpdateRange();
@@ -103,8 +100,8 @@ auto TerminalRenderSession::copyLocked(const FramePreparationRequest& request, T
 }
 
 /// The size that a window waits for, unless the terminal has got another one since.
-std::optional<FrameTerminalSize> TerminalRenderSession::resizeLocked(const FramePreparationRequest& request,
-                                                                     TerminalRenderMailbox& mailbox) {
+std::optional<FrameTerminalSize> TerminalRenderSession::resize(const FramePreparationRequest& request,
+                                                               TerminalRenderMailbox& mailbox) {
     const Terminal::CellSize cell{.width = request.viewState.cellPixelWidth,
                                   .height = request.viewState.cellPixelHeight};
     const std::optional<FrameTerminalSize>& size = request.pendingSize;

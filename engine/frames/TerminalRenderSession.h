@@ -32,7 +32,7 @@ class TerminalRenderSession {
                                          TerminalRenderMailbox& mailbox);
     /// The two halves of it: one under the terminal's lock, the other without.
     struct Report;
-    std::optional<Report> copyLocked(const FramePreparationRequest& request, TerminalRenderMailbox& mailbox);
+    std::optional<Report> copy(const FramePreparationRequest& request, TerminalRenderMailbox& mailbox);
     PreparedFrame finish(Report report, const FramePreparationRequest& request,
                          TerminalRenderMailbox& mailbox);
 
@@ -45,8 +45,8 @@ class TerminalRenderSession {
     const std::shared_ptr<const TerminalSnapshot>& sharedSnapshot() const { return update_.snapshot(); }
 
   private:
-    std::optional<FrameTerminalSize> resizeLocked(const FramePreparationRequest& request,
-                                                  TerminalRenderMailbox& mailbox);
+    std::optional<FrameTerminalSize> resize(const FramePreparationRequest& request,
+                                            TerminalRenderMailbox& mailbox);
     std::optional<platform::Rect> repaintRegion(const Report& report, const FrameViewState& viewState);
     std::vector<std::int64_t> blinkRows() const;
 

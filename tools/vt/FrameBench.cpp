@@ -28,8 +28,7 @@ void prepare(TerminalRenderSession& session, TerminalRenderMailbox& mailbox, con
              Times& times) {
     const FramePreparationRequest request = *mailbox.takeRequest(view);
     const double start = workedSeconds();
-    auto copied =
-        session.terminal->terminalLock.withLock([&] { return session.copyLocked(request, mailbox); });
+    auto copied = session.terminal->terminalLock.withLock([&] { return session.copy(request, mailbox); });
     const double unlocked = workedSeconds();
     if (!copied) return;
     session.finish(std::move(*copied), request, mailbox);

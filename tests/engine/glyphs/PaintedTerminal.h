@@ -49,9 +49,8 @@ struct PaintedTerminal : FramedTerminal {
     /// The same screen, copied and painted as if nothing had been shown before.
     Bitmap paintedAtOnce() {
         SnapshotUpdate fresh;
-        withTerminal([&](Terminal& shown) {
-            fresh.copyLocked(shown, view, SnapshotSelectionState(*selection), *search);
-        });
+        withTerminal(
+            [&](Terminal& shown) { fresh.copy(shown, view, SnapshotSelectionState(*selection), *search); });
         fresh.finish(view);
         TerminalPicture whole;
         whole.paint(*fresh.snapshot(), std::nullopt);
