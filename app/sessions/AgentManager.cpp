@@ -151,7 +151,8 @@ void AgentManager::startAgent() {
     });
     loadedKeyHash_.clear();
     tried_.clear();
-    for (int i = 0; i < 50 && !hasSocket(); ++i) std::this_thread::sleep_for(20ms);
+    // A busy machine may need long for it, and no key is tried twice.
+    for (int i = 0; i < 1000 && agent_->isRunning() && !hasSocket(); ++i) std::this_thread::sleep_for(20ms);
 }
 
 void AgentManager::stopAgent() {

@@ -134,7 +134,9 @@ TEST_F(AgentManagerTest, loadsTheKeysOfALoginFirst) {
 TEST_F(AgentManagerTest, replacesAnAgentThatWasEndedFromOutside) {
     const SSHKeyEntry a = newKey("a"), b = newKey("b");
     const auto endAgent = [&] {
-        kill(listener(agent.socketPath()), SIGKILL);
+        const pid_t process = listener(agent.socketPath());
+        ASSERT_GT(process, 0) << "a signal would reach everybody around the test";
+        kill(process, SIGKILL);
         while (listener(agent.socketPath()) != 0) usleep(1000);
     };
     sync({a, b});
