@@ -83,6 +83,8 @@ QAccessibleInterface* makeInterface(const QString& className, QObject* object) {
 ViewAccessibility::ViewAccessibility(TerminalView::Parts& parts) : parts_(parts) {
     [[maybe_unused]] static const bool isInstalled = (QAccessible::installFactory(makeInterface), true);
     QAccessible::installActivationObserver(this);
+    pause_.setSingleShot(true);
+    pause_.callOnTimeout([this] { tellChanges(); });
 }
 
 ViewAccessibility::~ViewAccessibility() {
@@ -92,6 +94,7 @@ ViewAccessibility::~ViewAccessibility() {
 void ViewAccessibility::accessibilityActiveChanged(bool active) {
     isActive_ = active;
     text_.reset();
+    untold_.reset();
 }
 
 ScreenText ViewAccessibility::read() const {
@@ -101,15 +104,29 @@ ScreenText ViewAccessibility::read() const {
 }
 
 const ScreenText& ViewAccessibility::text() {
-    if (!isActive_ || !text_) text_ = read(); // otherwise it is that of the last frame
+    if (!isActive_ || !text_) text_ = read(); // otherwise it is as told last
     return *text_;
 }
 
 void ViewAccessibility::frameShown(const MainFrameEffects& effects) {
     if (!isActive_) return;
+    const bool hadText = untold_ && untold_->hasText;
+    untold_ = Untold{.hasText = hadText || effects.notifyAccessibility, .selection = effects.selection};
+    if (!pause_.isActive()) tellChanges();
+}
+
+void ViewAccessibility::keyPressed() {
+    tellChanges();
+    pause_.stop();
+}
+
+void ViewAccessibility::tellChanges() {
+    if (!untold_) return;
+    const Untold news = *std::exchange(untold_, std::nullopt);
+    pause_.start(pauseLength);
     const std::optional<ScreenText> before = std::exchange(text_, read());
     if (!before) return; // whoever begins to listen asks for all of it
-    if (effects.notifyAccessibility) {
+    if (news.hasText) {
         for (const ScreenText::Change& change : text_->changesSince(*before)) {
             QAccessibleTextUpdateEvent event(&parts_.view, change.offset, change.removed, change.inserted);
             tell(event);
@@ -119,7 +136,7 @@ void ViewAccessibility::frameShown(const MainFrameEffects& effects) {
         QAccessibleTextCursorEvent event(&parts_.view, text_->caret());
         tell(event);
     }
-    if (std::exchange(selection_, effects.selection) != effects.selection) {
+    if (std::exchange(selection_, news.selection) != news.selection) {
         const auto range = text_->selection().empty() ? ScreenText::Range() : text_->selection().front();
         QAccessibleTextSelectionEvent event(&parts_.view, range.start, range.end);
         tell(event);

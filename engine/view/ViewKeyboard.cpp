@@ -15,6 +15,7 @@ void ViewKeyboard::keyEvent(const QKeyEvent& event) {
     std::optional<KeyEvent> key = reader_.read(event);
     if (!key) return;
     const bool isPress = key->type == KeyEvent::Type::down;
+    if (isPress && !key->isRepeat) parts_.accessibility.keyPressed();
     if (isPress && (scrollsPage(event) || pastes(event))) return;
     // Whoever gets the key may run a dialog, in which further keys come.
     const std::optional<Current> outer = std::exchange(current_, Current{.facts = readFacts(isPress),

@@ -44,11 +44,15 @@ struct HeardView : ShownView {
         return nextFrame();
     }
     std::vector<std::string> nextFrame() {
+        showFrame();
+        view.parts().accessibility.keyPressed(); // a pause may hold something back
+        return std::exchange(told, {});
+    }
+    void showFrame() {
         view.parts().frames.driver().drainPendingEvents();
         const auto frames = view.parts().frames.driver().counters().frames;
         view.requestRedraw();
         EXPECT_TRUE(runUntil([&] { return view.parts().frames.driver().counters().frames > frames; }));
-        return std::exchange(told, {});
     }
 };
 
@@ -86,6 +90,34 @@ TEST(ViewAccessibility, tellsOnlyWhatIsNew) {
     EXPECT_EQ(heard.nextFrame().front(), "0 - +b\n");
     heard.view.scrollTo(0, TerminalView::Notify::no);
     EXPECT_EQ(heard.nextFrame(), Told());
+}
+
+TEST(ViewAccessibility, tellsWhatAChattyProgramAddsInAPauseAsOne) {
+    HeardView heard;
+    const auto show = [&](std::string_view output) {
+        heard.view.feed(output);
+        heard.showFrame();
+        return std::exchange(heard.told, {});
+    };
+    const auto press = [&](bool isRepeat) {
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_A, {}, "a", isRepeat);
+        QCoreApplication::sendEvent(&heard.view, &event);
+        return std::exchange(heard.told, {});
+    };
+    auto& pause = heard.view.parts().accessibility.pauseLength;
+    pause = std::chrono::hours(1);
+    EXPECT_EQ(show("1"), (Told{"0 - +1", "caret 1"}));
+    EXPECT_EQ(show("2"), Told());
+    EXPECT_EQ(show("3"), Told());
+    EXPECT_EQ(press(false), (Told{"1 - +23", "caret 3"}));
+    EXPECT_EQ(show("a"), (Told{"3 - +a", "caret 4"})) << "the key has ended the pause";
+    EXPECT_EQ(show("a"), Told());
+    EXPECT_EQ(press(true), Told()) << "a key that is held down is chatty, too";
+
+    heard.view.parts().accessibility.keyPressed();
+    pause = std::chrono::milliseconds(1);
+    for (const char* last : {"6", "7", "8"}) heard.view.feed(last);
+    EXPECT_TRUE(runUntil([&] { return !heard.told.empty() && heard.told.back() == "caret 8"; }));
 }
 
 TEST(ViewAccessibility, doesNothingWhileNobodyListens) {
