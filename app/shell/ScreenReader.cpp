@@ -1,19 +1,10 @@
 #include "app/shell/ScreenReader.h"
 
-#include <QAccessibleWidget>
 #include <QLineEdit>
 
 namespace tidewell {
 
 namespace {
-
-constexpr const char* roleProperty = "accessibleRole";
-
-QAccessibleInterface* makeInterface(const QString&, QObject* object) {
-    const QVariant role = object->property(roleProperty);
-    if (!role.isValid()) return nullptr;
-    return new QAccessibleWidget(static_cast<QWidget*>(object), QAccessible::Role(role.toInt()));
-}
 
 QAccessible::UpdateHandler handlerBefore = nullptr;
 
@@ -61,17 +52,6 @@ void filter(QAccessibleEvent* event) {
 }
 
 } // namespace
-
-void setRole(QWidget& widget, QAccessible::Role role) {
-    QAccessible::installFactory(makeInterface); // once
-    widget.setProperty(roleProperty, role);
-}
-
-void announce(QWidget& notification) {
-    if (!notification.isVisible()) return notification.show(); // Qt tells of that
-    QAccessibleEvent event(&notification, QAccessible::ObjectShow);
-    QAccessible::updateAccessibility(&event);
-}
 
 FieldEvents::FieldEvents() {
     handlerBefore = QAccessible::installUpdateHandler(filter);

@@ -1,17 +1,11 @@
 #pragma once
 
-#include <QAccessible>
-
-class QWidget;
+#include "platform/qt/WidgetRole.h"
 
 namespace tidewell {
 
-/// What a screen reader takes the widget for, where Qt knows no better than a piece of a window. It must be
-/// said before the widget has a name.
-void setRole(QWidget& widget, QAccessible::Role role);
-
-/// Shows a notification. It is read each time, though it may stand there already.
-void announce(QWidget& notification);
+using platform::announce;
+using platform::setRole;
 
 /// Listens to what fields tell screen readers, as long as it lives.
 ///

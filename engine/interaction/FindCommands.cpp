@@ -54,23 +54,20 @@ void FindCommands::findSelection() {
     bar_->show();
     place();
     const std::string selected = search_.selectedText();
+    const std::string text = selected.empty() ? findPasteboard->text().value_or("") : selected;
     // Several lines stay selected: no match could be found for them.
-    if (!selected.contains('\n')) {
-        const std::string text = selected.empty() ? findPasteboard->text().value_or("") : selected;
-        if (!text.empty()) {
-            bar_->setSearchText(text);
-            searchTextChanged();
-        }
-    }
-    bar_->focusSearchField();
+    const bool isWanted = !text.empty() && !selected.contains('\n');
+    if (isWanted) bar_->setSearchText(text);
+    bar_->focusSearchField(); // a screen reader would read the field over what is wrong with it
+    if (isWanted) searchTextChanged();
 }
 
 void FindCommands::hideBar() {
     cancelCount();
     if (!bar_) return;
+    view_.setFocus(); // before the bar is hidden, or the focus would wander through its options
     bar_->hide();
     search_.clearHighlights(SearchHighlightOwner::findBar);
-    view_.setFocus();
     if (barChanged) barChanged();
 }
 

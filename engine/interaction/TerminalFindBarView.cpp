@@ -1,6 +1,7 @@
 #include "engine/interaction/TerminalFindBarView.h"
 
 #include "engine/interaction/EngineText.h"
+#include "platform/qt/WidgetRole.h"
 
 #include <QAbstractButton>
 #include <QHBoxLayout>
@@ -53,7 +54,10 @@ class SignButton final : public QAbstractButton {
 /// Says below the field why there is no match.
 class Problem final : public QWidget {
   public:
-    Problem() { hide(); }
+    Problem() {
+        platform::setRole(*this, QAccessible::Notification);
+        hide();
+    }
 
   private:
     QSize sizeHint() const override { return {0, fontMetrics().height()}; }
@@ -145,7 +149,7 @@ void TerminalFindBarView::focusSearchField() {
 void TerminalFindBarView::setFindStatus(const TerminalFindStatus& status) {
     const QString problem = problemOf(status);
     problem_->setAccessibleName(problem);
-    problem_->setVisible(!problem.isEmpty());
+    problem.isEmpty() ? problem_->hide() : platform::announce(*problem_);
     problem_->update();
     searchField_->setAccessibleDescription(problem);
     searchField_->setProperty(invalid, !problem.isEmpty());

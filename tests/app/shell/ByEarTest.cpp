@@ -178,4 +178,11 @@ TEST(ByEar, tellsWhatIsRefusedAndHeldBackEachTimeAndNothingOfAPassword) {
         listener.expect("notification: Сервер перезагрузится или выключится");
         display.type(" ");
     }
+
+    display.press("ctrl+shift+f");
+    listener.expect("text: Найти");
+    for (int i = 0; i < 2; ++i) {
+        display.type("x");
+        listener.expect("notification: Ничего не найдено");
+    }
 }

@@ -86,6 +86,17 @@ TEST_F(ViewSearchTest, saysWhyNothingIsFound) {
     EXPECT_EQ(problem(), "Invalid regular expression");
 }
 
+TEST_F(ViewSearchTest, movesTheKeyboardStraightThereAndBack) {
+    std::vector<const QWidget*> stops;
+    const QMetaObject::Connection follower = QObject::connect(
+        qApp, &QApplication::focusChanged, [&](QWidget*, const QWidget* stop) { stops.push_back(stop); });
+    view.perform(EditCommand::find);
+    const QWidget* const fieldBefore = field();
+    press(Qt::Key_Escape);
+    EXPECT_EQ(stops, (std::vector<const QWidget*>{fieldBefore, &view})) << "a screen reader reads each stop";
+    QObject::disconnect(follower);
+}
+
 TEST_F(ViewSearchTest, leadsTheKeyboardToItsOptions) {
     view.perform(EditCommand::find);
     type("LINE 7");

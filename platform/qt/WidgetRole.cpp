@@ -1,0 +1,31 @@
+#include "platform/qt/WidgetRole.h"
+
+#include <QAccessibleWidget>
+#include <QWidget>
+
+namespace platform {
+
+namespace {
+
+constexpr const char* roleProperty = "accessibleRole";
+
+QAccessibleInterface* makeInterface(const QString&, QObject* object) {
+    const QVariant role = object->property(roleProperty);
+    if (!role.isValid()) return nullptr;
+    return new QAccessibleWidget(static_cast<QWidget*>(object), QAccessible::Role(role.toInt()));
+}
+
+} // namespace
+
+void setRole(QWidget& widget, QAccessible::Role role) {
+    QAccessible::installFactory(makeInterface); // once
+    widget.setProperty(roleProperty, role);
+}
+
+void announce(QWidget& notification) {
+    if (!notification.isVisible()) return notification.show(); // Qt tells of that
+    QAccessibleEvent event(&notification, QAccessible::ObjectShow);
+    QAccessible::updateAccessibility(&event);
+}
+
+} // namespace platform

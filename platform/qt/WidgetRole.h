@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QAccessible>
+
+class QWidget;
+
+namespace platform {
+
+/// What a screen reader takes the widget for, where Qt knows no better than a piece of a window. It must be
+/// said before the widget has a name.
+void setRole(QWidget& widget, QAccessible::Role role);
+
+/// Shows a notification. It is read each time, though it may stand there already.
+void announce(QWidget& notification);
+
+} // namespace platform
