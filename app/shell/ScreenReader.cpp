@@ -1,6 +1,11 @@
 #include "app/shell/ScreenReader.h"
 
+#include "app/shell/AccessibleLine.h"
+
+#include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
+#include <QPointer>
 
 namespace tidewell {
 
@@ -41,24 +46,57 @@ void passOnCovered(QAccessibleEvent& event) {
     }
 }
 
+/// Who has the keyboard and knows it: fields tell of their cursor while they are getting it.
+QPointer<QWidget> keyboardOwner;
+
+bool isOfKeyboard(const QAccessibleEvent& event) {
+    switch (event.type()) {
+    case QAccessible::TextCaretMoved:
+    case QAccessible::TextSelectionChanged: return true;
+    case QAccessible::Focus: return event.child() < 0;
+    default: return false;
+    }
+}
+
+/// When a list or a menu closes, Qt tells of the window after the place in it. Readers would stay at the
+/// window.
+void leadBackFrom(const QAccessibleEvent& event) {
+    if (event.type() != QAccessible::StateChanged || QApplication::activePopupWidget()) return;
+    const bool isActivity = static_cast<const QAccessibleStateChangeEvent&>(event).changedStates().active;
+    QWidget* owner = QApplication::focusWidget();
+    if (!isActivity || !owner || owner->window()->windowHandle() != QGuiApplication::focusWindow()) return;
+    QAccessibleEvent place(owner, QAccessible::Focus);
+    passOn(place);
+}
+
 void filter(QAccessibleEvent* event) {
     const auto* widget = qobject_cast<QWidget*>(event->object());
-    const bool tellsOfKeyboard = event->type() == QAccessible::TextCaretMoved ||
-                                 (event->type() == QAccessible::Focus && event->child() < 0);
-    if (tellsOfKeyboard && widget && !widget->hasFocus()) return;
+    const bool hasKeyboard = widget && widget->hasFocus() && QApplication::focusWidget() == keyboardOwner;
+    if (widget && isOfKeyboard(*event) && !hasKeyboard) return;
+    const auto* choice = qobject_cast<const QComboBox*>(widget);
+    if (choice && !choice->isEditable() && event->type() == QAccessible::ValueChanged) {
+        QAccessibleTextInsertEvent chosen(event->object(), 0, choice->currentText());
+        return passOn(chosen);
+    }
     const auto* line = qobject_cast<const QLineEdit*>(widget);
     const bool isSecret = line && line->echoMode() != QLineEdit::Normal;
     isSecret ? passOnCovered(*event) : passOn(*event);
+    leadBackFrom(*event);
 }
 
 } // namespace
 
-FieldEvents::FieldEvents() {
+FieldEvents::FieldEvents()
+    : follower_(QObject::connect(qApp, &QApplication::focusChanged,
+                                 [](QWidget*, QWidget* owner) { keyboardOwner = owner; })) {
+    QAccessible::installFactory(makeAccessibleLine);
     handlerBefore = QAccessible::installUpdateHandler(filter);
 }
 
 FieldEvents::~FieldEvents() {
+    QObject::disconnect(follower_);
     QAccessible::installUpdateHandler(handlerBefore);
+    QAccessible::removeFactory(makeAccessibleLine);
 }
 
 } // namespace tidewell

@@ -1,5 +1,6 @@
 #include "app/shell/ScreenReader.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 #include <gmock/gmock.h>
 
@@ -11,6 +12,8 @@ std::vector<std::string> heard;
 
 void listen(QAccessibleEvent* event) {
     QString text;
+    if (event->type() == QAccessible::Focus) text = "focus";
+    if (event->type() == QAccessible::TextCaretMoved) text = "cursor";
     if (event->type() == QAccessible::TextInserted)
         text = static_cast<QAccessibleTextInsertEvent*>(event)->textInserted();
     if (event->type() == QAccessible::TextRemoved)
@@ -22,13 +25,27 @@ void listen(QAccessibleEvent* event) {
     heard.push_back(text.toStdString());
 }
 
+/// Passes on what Qt would tell a screen reader. Without one it tells nothing.
+struct ScreenReader : testing::Test {
+    ScreenReader() {
+        heard.clear();
+        events.emplace();
+        tell = QAccessible::installUpdateHandler(nullptr);
+    }
+    ~ScreenReader() override {
+        events.reset();
+        QAccessible::installUpdateHandler(before);
+    }
+
+    const QAccessible::UpdateHandler before = QAccessible::installUpdateHandler(listen);
+    std::optional<FieldEvents> events;
+    QAccessible::UpdateHandler tell;
+    QLineEdit field{"tide"};
+};
+
 } // namespace
 
-TEST(ScreenReader, hearsNoLetterOfAPasswordAndOfTheKeyboardOnlyWhereItIs) {
-    const auto before = QAccessible::installUpdateHandler(listen);
-    std::optional<FieldEvents> events(std::in_place);
-    const auto tell = QAccessible::installUpdateHandler(nullptr); // Qt calls it only for a real screen reader
-    QLineEdit field;
+TEST_F(ScreenReader, hearsNoLetterOfAPasswordAndOfTheKeyboardOnlyWhereItIs) {
     const auto all = [&] {
         heard.clear();
         QAccessibleTextInsertEvent typed(&field, 2, "de");
@@ -44,6 +61,65 @@ TEST(ScreenReader, hearsNoLetterOfAPasswordAndOfTheKeyboardOnlyWhereItIs) {
     EXPECT_THAT(all(), testing::ElementsAre("de", "t", "tide>ebb"));
     field.setEchoMode(QLineEdit::Password);
     EXPECT_THAT(all(), testing::ElementsAre("••", "•", "••••>•••"));
-    events.reset();
-    QAccessible::installUpdateHandler(before);
+}
+
+TEST_F(ScreenReader, hearsOfACursorOnceItIsAtItsField) {
+    /// A field selects its text while it is getting the keyboard.
+    struct Hasty final : QObject {
+        std::function<void()> tellOfCursor;
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::FocusIn) tellOfCursor();
+            return false;
+        }
+    } hasty;
+    hasty.tellOfCursor = [&] {
+        QAccessibleTextCursorEvent moved(&field, 1);
+        tell(&moved);
+    };
+    field.installEventFilter(&hasty);
+    field.show();
+    field.activateWindow();
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(field.hasFocus());
+    EXPECT_THAT(heard, testing::IsEmpty());
+    hasty.tellOfCursor();
+    EXPECT_THAT(heard, testing::ElementsAre("cursor"));
+
+    heard.clear();
+    QAccessible::State activity;
+    activity.active = true;
+    QAccessibleStateChangeEvent listClosed(&field, activity);
+    tell(&listClosed);
+    EXPECT_THAT(heard, testing::ElementsAre("", "focus")) << "it would stay at the window";
+}
+
+TEST_F(ScreenReader, readsAllOfAFieldUnlessItIsSecret) {
+    QAccessibleInterface* reader = QAccessible::queryAccessibleInterface(&field);
+    QAccessibleTextInterface& text = *reader->textInterface();
+    int start = -1;
+    int end = -1;
+    text.attributes(3, &start, &end);
+    EXPECT_EQ(std::pair(start, end), std::pair(0, 4)) << "it puts the text together from these pieces";
+    EXPECT_EQ(text.text(0, 4), "tide");
+    reader->editableTextInterface()->replaceText(1, 4, "oad");
+    EXPECT_EQ(field.text(), "toad");
+    EXPECT_EQ(text.offsetAtPoint(text.characterRect(2).center() - QPoint(1, 0)), 2);
+
+    field.setEchoMode(QLineEdit::Password);
+    EXPECT_TRUE(reader->state().passwordEdit);
+    EXPECT_EQ(text.text(0, 4) + reader->text(QAccessible::Value), "");
+    EXPECT_EQ(text.textAtOffset(1, QAccessible::LineBoundary, &start, &end), "");
+}
+
+TEST_F(ScreenReader, hearsWhatIsChosen) {
+    QComboBox choice;
+    choice.addItems({"Пароль", "Ключ"});
+    QAccessibleInterface* reader = QAccessible::queryAccessibleInterface(&choice);
+    EXPECT_EQ(reader->role(), QAccessible::ComboBox);
+    ASSERT_TRUE(reader->textInterface());
+    EXPECT_EQ(reader->textInterface()->text(0, 6), "Пароль");
+    choice.setCurrentIndex(1);
+    QAccessibleValueChangeEvent changed(&choice, "Ключ");
+    tell(&changed);
+    EXPECT_THAT(heard, testing::ElementsAre("Ключ"));
 }

@@ -1,0 +1,124 @@
+#include "app/shell/AccessibleLine.h"
+
+#include <QAccessibleWidget>
+#include <QComboBox>
+#include <QLineEdit>
+
+namespace tidewell {
+
+namespace {
+
+class AccessibleLine : public QAccessibleWidget, public QAccessibleTextInterface {
+  protected:
+    using QAccessibleWidget::QAccessibleWidget;
+
+    virtual QString line() const = 0;
+
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        if (type == QAccessible::TextInterface) return static_cast<QAccessibleTextInterface*>(this);
+        return QAccessibleWidget::interface_cast(type);
+    }
+    QString text(QAccessible::Text kind) const override { return QAccessibleWidget::text(kind); }
+    QString text(int start, int end) const override { return line().mid(start, end - start); }
+    int characterCount() const override { return int(line().size()); }
+    QString attributes(int, int* start, int* end) const override {
+        *start = 0;
+        *end = characterCount();
+        return {};
+    }
+    void addSelection(int start, int end) override { setSelection(0, start, end); }
+    void scrollToSubstring(int, int) override {} // it follows the cursor
+};
+
+/// Its text is the chosen one, all of it selected: readers take that for a value.
+class AccessibleChoice final : public AccessibleLine {
+  public:
+    explicit AccessibleChoice(QComboBox& choice) : AccessibleLine(&choice, QAccessible::ComboBox) {}
+
+  private:
+    QComboBox& choice() const { return *static_cast<QComboBox*>(widget()); }
+    QString line() const override { return choice().currentText(); }
+
+    QStringList actionNames() const override { return {showMenuAction(), setFocusAction()}; }
+    void doAction(const QString& name) override {
+        name == showMenuAction() ? choice().showPopup() : QAccessibleWidget::doAction(name);
+    }
+
+    int selectionCount() const override { return 1; }
+    void selection(int, int* start, int* end) const override { attributes(0, start, end); }
+    void setSelection(int, int, int) override {}
+    void removeSelection(int) override {}
+    int cursorPosition() const override { return 0; }
+    void setCursorPosition(int) override {}
+    QRect characterRect(int) const override { return rect(); }
+    int offsetAtPoint(const QPoint&) const override { return 0; }
+};
+
+class AccessibleField final : public AccessibleLine, public QAccessibleEditableTextInterface {
+  public:
+    explicit AccessibleField(QLineEdit& field) : AccessibleLine(&field, QAccessible::EditableText) {}
+
+  private:
+    QLineEdit& field() const { return *static_cast<QLineEdit*>(widget()); }
+    bool isSecret() const { return field().echoMode() != QLineEdit::Normal; }
+    QString line() const override { return isSecret() ? QString() : field().text(); }
+    int characterCount() const override { return int(field().text().size()); }
+
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        if (type != QAccessible::EditableTextInterface) return AccessibleLine::interface_cast(type);
+        return static_cast<QAccessibleEditableTextInterface*>(this);
+    }
+    QAccessible::State state() const override {
+        QAccessible::State state = QAccessibleWidget::state();
+        state.selectableText = true;
+        state.passwordEdit = isSecret();
+        state.readOnly = field().isReadOnly();
+        state.editable = !state.readOnly;
+        return state;
+    }
+    using AccessibleLine::text;
+    QString text(QAccessible::Text kind) const override {
+        const QString text = QAccessibleWidget::text(kind);
+        return text.isEmpty() && kind == QAccessible::Description ? field().placeholderText() : text;
+    }
+
+    int selectionCount() const override { return field().hasSelectedText() ? 1 : 0; }
+    void selection(int, int* start, int* end) const override {
+        *start = std::max(field().selectionStart(), 0);
+        *end = std::max(field().selectionEnd(), 0);
+    }
+    void setSelection(int, int start, int end) override { field().setSelection(start, end - start); }
+    void removeSelection(int) override { field().deselect(); }
+    int cursorPosition() const override { return field().cursorPosition(); }
+    void setCursorPosition(int position) override { field().setCursorPosition(position); }
+
+    QRect characterRect(int offset) const override {
+        const auto left = [&](int place) {
+            return field().fontMetrics().horizontalAdvance(field().displayText().left(place));
+        };
+        QRect place = field().inputMethodQuery(Qt::ImCursorRectangle).toRect();
+        place.translate(left(offset) - left(cursorPosition()), 0);
+        place.setWidth(left(offset + 1) - left(offset));
+        return {field().mapToGlobal(place.topLeft()), place.size()};
+    }
+    int offsetAtPoint(const QPoint& point) const override {
+        return field().cursorPositionAt(field().mapFromGlobal(point));
+    }
+
+    void deleteText(int start, int end) override { replaceText(start, end, {}); }
+    void insertText(int offset, const QString& text) override { replaceText(offset, offset, text); }
+    void replaceText(int start, int end, const QString& text) override {
+        field().setSelection(start, end - start);
+        field().insert(text);
+    }
+};
+
+} // namespace
+
+QAccessibleInterface* makeAccessibleLine(const QString&, QObject* object) {
+    if (auto* field = qobject_cast<QLineEdit*>(object)) return new AccessibleField(*field);
+    auto* choice = qobject_cast<QComboBox*>(object);
+    return choice && !choice->isEditable() ? new AccessibleChoice(*choice) : nullptr;
+}
+
+} // namespace tidewell
