@@ -68,10 +68,9 @@ void KeysPage::update() {
     if (services_.store.phase() != VaultStore::Phase::unlocked) return; // nobody sees the page
     std::vector<EntryList::Row> rows;
     for (const SSHKeyEntry& key : services_.store.visibleKeys()) rows.push_back(rowOf(key));
+    if (rows.empty()) exchange(*scroll_, *empty_, *addHere_); // while the last row still has the keyboard
     list_->setRows(rows);
-    scroll_->setVisible(!rows.empty());
-    empty_->setVisible(rows.empty());
-    setBeginning(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
+    if (!rows.empty()) exchange(*empty_, *scroll_, *list_);
 }
 
 void KeysPage::with(const platform::Uuid& id, const std::function<void(const SSHKeyEntry&)>& action) const {

@@ -13,6 +13,14 @@ class Page : public QWidget {
     void setBeginning(QWidget* beginning) { beginning_ = beginning; }
 
   protected:
+    /// Shows a part of the page, on which one begins now, in the place of another. The keyboard moves along.
+    void exchange(QWidget& gone, QWidget& shown, QWidget& beginning) {
+        shown.show();
+        setBeginning(&beginning);
+        if (gone.isAncestorOf(window()->focusWidget())) setFocus(Qt::OtherFocusReason);
+        gone.hide();
+    }
+
     void focusInEvent(QFocusEvent* event) override {
         if (beginning_) beginning_->setFocus(event->reason());
     }

@@ -75,10 +75,9 @@ void ServersPage::update() {
     const auto ungrouped = std::ranges::find(groups, QString(), &CardGrid::Group::name);
     if (groups.size() > 1 && ungrouped != groups.end()) ungrouped->name = tr("Без группы");
     const bool isEmpty = groups.empty();
+    if (isEmpty) exchange(*scroll_, *empty_, *addHere_); // while the last card still has the keyboard
     grid_->setGroups(std::move(groups));
-    scroll_->setVisible(!isEmpty);
-    empty_->setVisible(isEmpty);
-    setBeginning(isEmpty ? static_cast<QWidget*>(addHere_) : grid_);
+    if (!isEmpty) exchange(*empty_, *scroll_, *grid_);
 }
 
 /// The passphrases that it asks for may be there by now.

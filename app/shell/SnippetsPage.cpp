@@ -55,10 +55,9 @@ void SnippetsPage::update() {
                         .toolTip = QString::fromStdString(snippet.command),
                         .canUse = canInsert});
     }
+    if (rows.empty()) exchange(*scroll_, *empty_, *addHere_); // while the last row still has the keyboard
     list_->setRows(rows);
-    scroll_->setVisible(!rows.empty());
-    empty_->setVisible(rows.empty());
-    setBeginning(rows.empty() ? static_cast<QWidget*>(addHere_) : list_);
+    if (!rows.empty()) exchange(*empty_, *scroll_, *list_);
 }
 
 void SnippetsPage::with(const platform::Uuid& id,

@@ -840,6 +840,34 @@ TEST(MainWindow, staysWhereAnEntryWasDeleted) {
     }
 }
 
+TEST(MainWindow, leadsFromTheLastEntryToTheButtonForTheNextAndBack) {
+    const VaultData full{.hosts = {hostNamed("entry")},
+                         .keys = {{.name = "entry"}},
+                         .snippets = {{.name = "entry", .command = "uptime"}}};
+    OpenVault machine(full);
+    TestWindow test(machine);
+    std::vector<std::string> stops;
+    const QMetaObject::Connection follower =
+        QObject::connect(qApp, &QApplication::focusChanged, [&](QWidget*, const QWidget* stop) {
+            const std::string name = stop ? stop->accessibleName().toStdString() : "nothing";
+            if (stops.empty() || stops.back() != name) stops.push_back(name); // some hand the keyboard on
+        });
+    for (const auto& [page, button] :
+         {std::pair(UIState::Page::servers, "Новый сервер"), std::pair(UIState::Page::keys, "Новый ключ"),
+          std::pair(UIState::Page::snippets, "Новый сниппет")}) {
+        test.ui.setPage(page);
+        ASSERT_TRUE(test.find("entry")) << button;
+        test.find("entry")->setFocus();
+        stops.clear();
+        machine.store.mutate([](VaultData& vault) { vault = {}; });
+        EXPECT_EQ(stops, std::vector<std::string>{button}) << "or it has passed others on its way";
+        stops.clear();
+        machine.store.mutate([&](VaultData& vault) { vault = full; });
+        EXPECT_EQ(QApplication::focusWidget(), test.find("entry")) << button;
+    }
+    QObject::disconnect(follower);
+}
+
 TEST(MainWindow, leadsThroughEachPageInTheOrderInWhichItIsSeen) {
     const auto order = [](const TestWindow& test) {
         std::vector<std::string> names;
