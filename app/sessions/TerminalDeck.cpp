@@ -45,6 +45,8 @@ void TerminalDeck::refresh() {
             std::ranges::none_of(sessions, [&](const auto& session) { return &session->view() == terminal; });
         if (isGone) {
             QWidget* group = terminal->parentWidget();
+            QWidget* focus = window()->focusWidget();
+            if (group->isAncestorOf(focus)) focus->clearFocus(); // or it would wander through the sidebar
             terminal->setParent(nullptr);
             group->hide();
             group->deleteLater(); // a key in the terminal may have asked for this

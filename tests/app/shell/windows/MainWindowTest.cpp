@@ -840,32 +840,61 @@ TEST(MainWindow, staysWhereAnEntryWasDeleted) {
     }
 }
 
+/// The names of all that the keyboard comes to: a screen reader reads each.
+class FocusStops final {
+  public:
+    FocusStops()
+        : follower_(
+              QObject::connect(qApp, &QApplication::focusChanged, [this](QWidget*, const QWidget* stop) {
+                  if (!stop || stop == last_) return; // some hand the keyboard on
+                  last_ = stop;
+                  names_.push_back(stop->accessibleName().toStdString());
+              })) {}
+    ~FocusStops() { QObject::disconnect(follower_); }
+    FocusStops(const FocusStops&) = delete;
+    FocusStops& operator=(const FocusStops&) = delete;
+
+    std::vector<std::string> take() { return std::exchange(names_, {}); }
+
+  private:
+    std::vector<std::string> names_;
+    const QWidget* last_ = nullptr;
+    const QMetaObject::Connection follower_;
+};
+
 TEST(MainWindow, leadsFromTheLastEntryToTheButtonForTheNextAndBack) {
     const VaultData full{.hosts = {hostNamed("entry")},
                          .keys = {{.name = "entry"}},
                          .snippets = {{.name = "entry", .command = "uptime"}}};
     OpenVault machine(full);
     TestWindow test(machine);
-    std::vector<std::string> stops;
-    const QMetaObject::Connection follower =
-        QObject::connect(qApp, &QApplication::focusChanged, [&](QWidget*, const QWidget* stop) {
-            const std::string name = stop ? stop->accessibleName().toStdString() : "nothing";
-            if (stops.empty() || stops.back() != name) stops.push_back(name); // some hand the keyboard on
-        });
+    FocusStops stops;
     for (const auto& [page, button] :
          {std::pair(UIState::Page::servers, "Новый сервер"), std::pair(UIState::Page::keys, "Новый ключ"),
           std::pair(UIState::Page::snippets, "Новый сниппет")}) {
         test.ui.setPage(page);
         ASSERT_TRUE(test.find("entry")) << button;
         test.find("entry")->setFocus();
-        stops.clear();
+        stops.take();
         machine.store.mutate([](VaultData& vault) { vault = {}; });
-        EXPECT_EQ(stops, std::vector<std::string>{button}) << "or it has passed others on its way";
-        stops.clear();
+        EXPECT_EQ(stops.take(), std::vector<std::string>{button});
         machine.store.mutate([&](VaultData& vault) { vault = full; });
-        EXPECT_EQ(QApplication::focusWidget(), test.find("entry")) << button;
+        EXPECT_EQ(stops.take(), std::vector<std::string>{"entry"}) << button;
     }
-    QObject::disconnect(follower);
+}
+
+TEST(MainWindow, comesFromAClosedTabStraightToTheNextPlace) {
+    const VaultData vault{.hosts = {hostNamed("web-01"), hostNamed("web-02")}};
+    OpenVault machine(vault);
+    TestWindow test(machine);
+    for (const HostEntry& host : vault.hosts) test.sessions.open(host);
+    test.ui.setPage(UIState::Page::terminal);
+    FocusStops stops;
+    for (const char* next : {"", "web-01"}) { // the other terminal, then the servers
+        ASSERT_TRUE(test.sessions.current());
+        test.sessions.close(test.sessions.current()->id());
+        EXPECT_EQ(stops.take(), std::vector<std::string>{next});
+    }
 }
 
 TEST(MainWindow, leadsThroughEachPageInTheOrderInWhichItIsSeen) {
