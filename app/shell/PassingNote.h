@@ -3,22 +3,16 @@
 #include "app/shell/ScreenReader.h"
 
 #include <QTimer>
-#include <QWidget>
 #include <chrono>
 #include <functional>
 
 namespace tidewell {
 
-/// Says at an entry what was just done with it, in the place of something that stands there always. Screen
-/// readers hear it from a widget without a size.
+/// Says at an entry what was just done with it, in the place of something that stands there always.
 class PassingNote final {
   public:
     /// `changed` is called whenever the words come or go.
-    PassingNote(QWidget& entry, std::function<void()> changed)
-        : changed_(std::move(changed)), voice_(new QWidget(&entry)) {
-        setRole(*voice_, QAccessible::Notification);
-        voice_->resize(0, 0);
-        voice_->hide();
+    PassingNote(QWidget& entry, std::function<void()> changed) : changed_(std::move(changed)), voice_(entry) {
         end_.setSingleShot(true);
         end_.callOnTimeout([this] { set({}); });
     }
@@ -35,12 +29,11 @@ class PassingNote final {
     void set(const QString& text) {
         text_ = text;
         changed_();
-        voice_->setAccessibleName(text);
-        text.isEmpty() ? voice_->hide() : announce(*voice_);
+        voice_.say(text);
     }
 
     const std::function<void()> changed_;
-    QWidget* voice_;
+    Voice voice_;
     QString text_;
     QTimer end_;
 };

@@ -116,6 +116,7 @@ QuickConnect::QuickConnect(std::vector<HostEntry> hosts, std::function<void(cons
     QObject::connect(input_, &QLineEdit::textChanged, this, [this](const QString& typed) {
         hits_->find(typed);
         list_->setCurrentIndex(hits_->index(0));
+        voice_.say(emptyText());
     });
     QObject::connect(list_, &QListView::entered, list_, &QListView::setCurrentIndex);
     QObject::connect(list_, &QListView::clicked, this, [this](const QModelIndex& hit) { open(hit); });
@@ -157,12 +158,14 @@ void QuickConnect::paintEvent(QPaintEvent*) {
     const ThemeColors& colors = AppTheme::colors();
     QPainter painter(this);
     paintTile(painter, rect(), {colors.panel, colors.panel, colors.accent, 4, size::panelRadius});
-    if (hits_->rowCount() > 0) return;
     painter.setFont(AppTheme::font(TextSize::body));
     painter.setPen(colors.text2);
-    const bool wasAsked = !input_->text().trimmed().isEmpty();
-    painter.drawText(list_->geometry(), Qt::AlignCenter,
-                     wasAsked ? tr("Ничего не найдено") : tr("Серверов пока нет"));
+    painter.drawText(list_->geometry(), Qt::AlignCenter, emptyText());
+}
+
+QString QuickConnect::emptyText() const {
+    if (hits_->rowCount() > 0) return {};
+    return input_->text().trimmed().isEmpty() ? tr("Серверов пока нет") : tr("Ничего не найдено");
 }
 
 } // namespace tidewell

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/shell/ScreenReader.h"
 #include "app/shell/Sheet.h"
 #include "app/tools/HostSearch.h"
 
@@ -27,11 +28,14 @@ class QuickConnect final : public Sheet {
     class Hits;
 
     void open(const QModelIndex& hit);
+    /// Stands in the place of hits. Empty when there are some.
+    QString emptyText() const;
 
     const std::function<void(const HostEntry&)> connect_;
     Hits* hits_;
     QLineEdit* input_;
     QListView* list_;
+    Voice voice_{*this};
 };
 
 } // namespace tidewell

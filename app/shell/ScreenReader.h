@@ -9,6 +9,18 @@ namespace tidewell {
 using platform::announce;
 using platform::setRole;
 
+/// Reads out what is shown by other means: a notification without a size.
+class Voice final {
+  public:
+    explicit Voice(QWidget& place);
+
+    /// Nothing but silence when the text is empty.
+    void say(const QString& text);
+
+  private:
+    QWidget* notification_;
+};
+
 /// Lets screen readers hear fields and choices as they are, as long as it lives.
 ///
 /// Qt would send on what is typed into password fields, letter by letter. And some tell of the keyboard that

@@ -296,10 +296,12 @@ void Sidebar::updateSync() {
     using Kind = SyncState::Kind;
     const SyncState& state = services_.store.syncState();
     const bool isLost = state.isOn() && services_.store.isAccountLost();
+    const bool isNews = isLost != syncText_->wordWrap();
     syncText_->setContentsMargins(0, 0, 0, isLost ? 6 : 0);
     syncText_->setWordWrap(isLost); // it stays until the person does something
     syncText_->setText(isLost ? tr("Сервер не знает этот аккаунт. Подключите его снова в настройках.")
                               : syncWords(state));
+    if (isNews) voice_.say(isLost ? syncText_->text() : QString());
     syncText_->setColor(isLost || state.kind == Kind::failed ? &ThemeColors::danger : &ThemeColors::text2);
     sync_->setEnabled(state.canStart());
 }

@@ -2,6 +2,7 @@
 
 #include "app/shell/Button.h"
 #include "app/shell/Label.h"
+#include "app/shell/ScreenReader.h"
 #include "app/shell/Services.h"
 
 #include <map>
@@ -38,6 +39,7 @@ class Sidebar final : public QWidget {
     QScrollArea* sessionArea_;
     std::optional<platform::Uuid> inView_; ///< the session that was in front when it was last scrolled to
     Label* syncText_;
+    Voice voice_{*this};
     Button* sync_;
     std::vector<platform::Subscription> subscriptions_;
 };

@@ -169,7 +169,9 @@ TEST(MainWindow, leadsBackToAnAccountThatTheServerNoLongerKnows) {
         const TestWindow test(machine);
         ASSERT_TRUE(machine.store.openLocal(machine.keys));
         waitUntil([&] { return machine.store.syncState().kind == SyncState::Kind::failed; });
-        EXPECT_EQ(shows(test, "Сервер не знает этот аккаунт. Подключите его снова в настройках."), isLost);
+        const QString words = "Сервер не знает этот аккаунт. Подключите его снова в настройках.";
+        EXPECT_EQ(shows(test, words), isLost);
+        EXPECT_EQ(test.find(words) != nullptr, isLost) << "screen readers hear of it";
         test.press("Настройки");
         EXPECT_EQ(test.find("Подключить") != nullptr, isLost);
         EXPECT_EQ(test.find("Удалить аккаунт…") == nullptr, isLost);
@@ -725,6 +727,10 @@ TEST(MainWindow, findsAServerByItsLetters) {
     const auto* hits = test.find<QListView>("Серверы");
     ASSERT_TRUE(hits);
     EXPECT_EQ(hits->currentIndex().data().toString(), "web-01") << "labels that begin with it come first";
+    QTest::keyClicks(input, "x");
+    EXPECT_TRUE(test.find("Ничего не найдено"));
+    TestWindow::pressKey(Qt::Key_Backspace);
+    EXPECT_FALSE(test.find("Ничего не найдено"));
     TestWindow::pressKey(Qt::Key_Escape);
     EXPECT_FALSE(test.find<QListView>("Серверы"));
 }
