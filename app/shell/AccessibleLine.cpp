@@ -78,7 +78,7 @@ class AccessibleField final : public AccessibleLine, public QAccessibleEditableT
     }
     using AccessibleLine::text;
     QString text(QAccessible::Text kind) const override {
-        const QString text = QAccessibleWidget::text(kind);
+        const QString text = AccessibleLine::text(kind);
         return text.isEmpty() && kind == QAccessible::Description ? field().placeholderText() : text;
     }
 
