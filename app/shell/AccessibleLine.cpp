@@ -1,5 +1,7 @@
 #include "app/shell/AccessibleLine.h"
 
+#include "platform/qt/AccessibleText.h"
+
 #include <QAccessibleWidget>
 #include <QComboBox>
 #include <QLineEdit>
@@ -8,7 +10,7 @@ namespace tidewell {
 
 namespace {
 
-class AccessibleLine : public QAccessibleWidget, public QAccessibleTextInterface {
+class AccessibleLine : public QAccessibleWidget, public platform::AccessibleText {
   protected:
     using QAccessibleWidget::QAccessibleWidget;
 

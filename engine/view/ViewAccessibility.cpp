@@ -2,6 +2,7 @@
 
 #include "engine/selection/SelectionService.h"
 #include "engine/view/TerminalViewParts.h"
+#include "platform/qt/AccessibleText.h"
 
 #include <QAccessibleWidget>
 #include <algorithm>
@@ -12,7 +13,7 @@ namespace cobaltine {
 namespace {
 
 /// What a screen reader holds of a view.
-class AccessibleTerminal final : public QAccessibleWidget, public QAccessibleTextInterface {
+class AccessibleTerminal final : public QAccessibleWidget, public platform::AccessibleText {
   public:
     explicit AccessibleTerminal(TerminalView& view) : QAccessibleWidget(&view, QAccessible::Terminal) {}
 

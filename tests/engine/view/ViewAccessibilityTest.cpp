@@ -78,6 +78,19 @@ TEST(ViewAccessibility, readsWhatIsInView) {
     EXPECT_EQ(heard.text().selectionCount(), 1);
 }
 
+TEST(ViewAccessibility, knowsTheWordAtEachPlaceToTheEnd) {
+    HeardView heard;
+    heard.feed("$ ls --");
+    Told words;
+    int start = 0;
+    int end = 0;
+    for (int offset = -1; offset <= heard.text().characterCount() + 1; ++offset)
+        words.push_back(
+            heard.text().textAtOffset(offset, QAccessible::WordBoundary, &start, &end).toStdString());
+    EXPECT_EQ(words, (Told{"-", "$", " ", "ls", "ls", " ", "-", "-", "-", ""}));
+    EXPECT_EQ(heard.text().textAtOffset(7, QAccessible::SentenceBoundary, &start, &end), "$ ls --");
+}
+
 TEST(ViewAccessibility, tellsOnlyWhatIsNew) {
     HeardView heard;
     EXPECT_EQ(heard.feed("$ "), (Told{"0 - +$ ", "caret 2"}));

@@ -103,6 +103,7 @@ TEST_F(ScreenReader, readsAllOfAFieldUnlessItIsSecret) {
     EXPECT_EQ(text.text(0, 4), "tide");
     reader->editableTextInterface()->replaceText(1, 4, "oad");
     EXPECT_EQ(field.text(), "toad");
+    EXPECT_EQ(text.textAtOffset(4, QAccessible::WordBoundary, &start, &end), "toad");
     EXPECT_EQ(text.offsetAtPoint(text.characterRect(2).center() - QPoint(1, 0)), 2);
 
     field.setEchoMode(QLineEdit::Password);
