@@ -154,7 +154,10 @@ void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input)
         if (sentScreen_ != screen) sentScreen_.reset(); // the shell has shown what it ran
     }
     sudoLine_.reset();
-    if (input.opensEditor) unseen_ = {.line = std::string(platform::trimmed(screen.line)), .screen = screen};
+    if (input.opensEditor) {
+        unseen_ = {.line = std::string(platform::trimmed(screen.line)), .screen = screen};
+        hasFound_ = true;
+    }
     if (input.lines.empty()) return;
 
     if (unseen_ && unseen_->screen.isAlternate == screen.isAlternate) {

@@ -46,8 +46,8 @@ struct Way {
     std::string_view shells;
     std::vector<Keys> keys;
     std::string setup{};
-    /// Without the shell's help nobody knows what such a line calls, so sudo gets no password.
-    bool isUnknown = false;
+    /// Without a Return. Nobody can tell in time what it calls, so sudo gets no password here.
+    bool runsByItself = false;
 };
 
 constexpr std::string_view shells[] = {"bash", "zsh", "fish"};
@@ -59,8 +59,9 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
     const std::string path = "./bin/" + word.substr(0, word.size() - 1);
 
     const std::string verify = isBash ? "shopt -s histverify" : "setopt hist_verify";
-    const std::string fzf = "source /usr/share/doc/fzf/examples/key-bindings." + std::string(shell) +
-                            (shell == "fish" ? "\nfzf_key_bindings" : "");
+    const std::string fzf = "export FZF_DEFAULT_OPTS='--info=inline --no-separator'\nsource "
+                            "/usr/share/doc/fzf/examples/key-bindings." +
+                            std::string(shell) + (shell == "fish" ? "\nfzf_key_bindings" : "");
     const std::string menu = "autoload -U compinit; compinit -u -D; zmodload zsh/complist\n"
                              "setopt menu_complete; zstyle ':completion:*' menu select=0";
     const std::string viKeys =
@@ -87,10 +88,10 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
         {"pasted", "bash zsh fish", {{"\x1b[200~" + command + "\x1b[201~", command}}},
         {"pasted with its line break", "bash zsh fish", {{"\x1b[200~" + command + "\r\x1b[201~", command}}},
         {"with Ctrl+D in between", "bash zsh fish", {{word, word}, {"\x04"}, {" " + rest, command}}},
-        {"fzf", "bash zsh fish", {{"\x12", ">"}, {word, word}, {"\r", spaced}}, fzf},
+        {"fzf", "bash zsh fish", {{"\x12", "2/2 +S"}, {word, "1/2 +S"}, {"\r", spaced}}, fzf},
         {"fzf and more",
          "bash zsh fish",
-         {{"\x12", ">"}, {word, word}, {"\r", spaced}, {"x", spaced + "x"}},
+         {{"\x12", "2/2 +S"}, {word, "1/2 +S"}, {"\r", spaced}, {"x", spaced + "x"}},
          fzf},
         {"from the history", "bash zsh", {{"!" + word, "!" + word}}},
         {"from the history, verified", "bash zsh", {{"!" + word, "!" + word}, {"\r", spaced}}, verify},
@@ -103,8 +104,8 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
          "zsh",
          {{"./bin/s", "bin/s"}, {word == "ssh" ? "\t" : "\t\t", word}, {"\r", word}, {" " + rest, command}},
          menu},
-        {"edited", "zsh", {{"x", "x"}, {"\x18\x05", "editing"}, {"q", spaced}}, editor, true},
-        {"edited", "bash", {{"x", "x"}, {"\x18\x05", "editing"}, {"q"}}, editor, true},
+        {"edited", "zsh", {{"x", "x"}, {"\x18"}, {"\x05", "editing"}, {"q", spaced}}, editor},
+        {"edited", "bash", {{"x", "x"}, {"\x18"}, {"\x05", "editing"}, {"q"}}, editor, true},
         {"after a cancelled ssh", "bash zsh", {{"ssh db", "ssh db"}, {"\x03"}, {command, spaced}}},
         {"up after a cancelled ssh",
          "bash zsh",
@@ -114,7 +115,7 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
          {{"grep ssh bin/ssh | wc -l", "-l"}, {"\r"}, {up, "-l"}, {"\r"}, {command, spaced}}},
         {"after a text about ssh",
          "bash zsh fish",
-         {{"vim -u NONE -i NONE -N +'set nu' f", " f"},
+         {{"vim.tiny -u NONE -i NONE -N +'set nu' f", " f"},
           {"\r", "1"},
           {"i"},
           {"ssh db\rssh me", "ssh me"},
@@ -148,16 +149,16 @@ void PrintTo(const Case& example, std::ostream* out) {
     *out << example.way.name;
 }
 
-/// Each way in each shell, with one of the prompts. All of them come with TIDEWELL_ALL_LINES=1, which takes
-/// some minutes: GTEST_TOTAL_SHARDS and GTEST_SHARD_INDEX share them out.
+/// Each way in each shell, with one of the prompts. All of them come with TIDEWELL_TEST_ALL_LINES=1, which
+/// takes some minutes: GTEST_TOTAL_SHARDS and GTEST_SHARD_INDEX share them out.
 std::vector<Case> cases() {
-    const bool isWhole = std::getenv("TIDEWELL_ALL_LINES");
+    const bool isWhole = std::getenv("TIDEWELL_TEST_ALL_LINES");
     std::vector<Case> chosen;
     std::size_t number = 0;
     for (const std::string_view shell : shells)
         for (const bool leaves : {false, true})
             for (const Way& way : waysTo(leaves ? "ssh db" : "sudo id", shell)) {
-                if (way.isUnknown && !leaves) continue;
+                if (way.runsByItself && !leaves) continue;
                 const std::size_t only = number++ % std::size(prompts);
                 for (const Prompt& prompt : prompts)
                     if (isWhole || &prompt == &prompts[only]) chosen.push_back({shell, &prompt, leaves, way});
@@ -265,7 +266,7 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
 
 TEST_P(ShellLinesTest, giveSudoThePasswordHereAndNowhereElse) {
     for (const Keys& step : GetParam().way.keys) press(step);
-    session->view().send("\r");
+    if (!GetParam().way.runsByItself) session->view().send("\r");
     if (!GetParam().leaves) return waitForText(*session, "web got <stored>");
 
     waitForText(*session, "welcome to db\n");
@@ -273,6 +274,9 @@ TEST_P(ShellLinesTest, giveSudoThePasswordHereAndNowhereElse) {
     press({"sudo id", "sudo id"});
     session->view().send("\r");
     waitForText(*session, "password for me:");
+    // Time for the tab to answer. A busy machine may need more, and then the fault is missed.
+    const auto end = platform::Clock::now() + std::chrono::milliseconds(100);
+    while (platform::Clock::now() < end) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
     session->view().send("mine\r");
     waitForText(*session, "db got <");
     EXPECT_FALSE(textOf(*session).contains("stored")) << textOf(*session);
