@@ -2,31 +2,28 @@
 
 #include <QApplication>
 #include <QMouseEvent>
-#include <QWindow>
 
 namespace tidewell {
-
-namespace {
-
-QWidget* widgetUnder(const QMouseEvent& event, const QWindow& window) {
-    QWidget* whole = QWidget::find(window.winId());
-    QWidget* part = whole ? whole->childAt(event.position().toPoint()) : nullptr;
-    return part ? part : whole;
-}
-
-} // namespace
 
 DoubleClicks::DoubleClicks() {
     qApp->installEventFilter(this);
 }
 
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event) {
-    // What a widget leaves alone goes on to those around it, but no longer as something from outside.
-    if (event->type() == QEvent::MouseButtonPress && event->spontaneous() && receiver->isWidgetType())
-        pressed_ = static_cast<QWidget*>(receiver);
-    // It is stopped at the window: on the way to a widget it would already move the keyboard.
-    if (event->type() != QEvent::MouseButtonDblClick || !receiver->isWindowType()) return false;
-    return widgetUnder(*static_cast<QMouseEvent*>(event), *static_cast<QWindow*>(receiver)) != pressed_;
+    const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
+    if (!isSecond && event->type() != QEvent::MouseButtonPress) return false;
+    // A window hears of the second click as a press, too. Its widgets don't.
+    if (!receiver->isWindowType()) {
+        clicked_ = under_;
+        return false;
+    }
+    const QPoint place = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
+    under_ = QApplication::widgetAt(place);
+    if (!isSecond) return false;
+    // It is stopped here: on the way to a widget it would already move the keyboard.
+    const QWidget* menu = QApplication::activePopupWidget();
+    const bool wouldCloseMenu = menu && !menu->geometry().contains(place); // which the first click has opened
+    return under_ != clicked_ || wouldCloseMenu;
 }
 
 } // namespace tidewell

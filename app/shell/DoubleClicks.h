@@ -16,7 +16,8 @@ class DoubleClicks final : public QObject {
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
   private:
-    QPointer<QWidget> pressed_; ///< by the last click that was not a second one
+    QPointer<QWidget> under_;   ///< the pointer at the last press, which may only have closed a menu
+    QPointer<QWidget> clicked_; ///< the same at the last one that was no second click
 };
 
 } // namespace tidewell

@@ -1,6 +1,7 @@
 #include "app/shell/DoubleClicks.h"
 
 #include <QApplication>
+#include <QMenu>
 #include <QPushButton>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -48,4 +49,19 @@ TEST(DoubleClicks, areTwoClicksForWhatStays) {
     CoveredButton test;
     QTest::mouseDClick(test.window.windowHandle(), Qt::LeftButton, {}, place);
     EXPECT_EQ(test.clicksAbove, 2);
+}
+
+TEST(DoubleClicks, closeAMenuOrOpenOne) {
+    CoveredButton test;
+    QMenu menu;
+    menu.addAction("command");
+    const QPoint besideTheButton = test.window.mapToGlobal(QPoint(200, 200));
+    menu.popup(besideTheButton);
+    QTest::mouseDClick(test.window.windowHandle(), Qt::LeftButton, {}, place);
+    EXPECT_FALSE(menu.isVisible());
+    EXPECT_EQ(test.clicksAbove, 1) << "the second one is for what lay there all the time";
+
+    QObject::connect(&test.above, &QPushButton::clicked, [&] { menu.popup(besideTheButton); });
+    QTest::mouseDClick(test.window.windowHandle(), Qt::LeftButton, {}, place);
+    EXPECT_TRUE(menu.isVisible());
 }
