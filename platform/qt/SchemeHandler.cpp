@@ -29,9 +29,8 @@ std::string_view variable(const char* name) {
 }
 
 bool isInstalled(const std::string& program) {
-    char* path = g_find_program_in_path(program.c_str());
-    g_free(path);
-    return path;
+    const std::unique_ptr<char, decltype(&g_free)> path(g_find_program_in_path(program.c_str()), &g_free);
+    return path != nullptr;
 }
 
 std::string browserByName() {
