@@ -196,6 +196,7 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
                                 "\ntell() { printf '\\e]2;%s\\a' $((++count)) }; precmd_functions+=(tell)\n");
             return "export ZDOTDIR=" + folder + "; exec zsh -d -i";
         }
+        write("fish/generated_completions/none", ""); // or fish reads all manual pages in the background
         write("fish/fish_history", "- cmd: " + command + "\n  when: 1700000000\n");
         write("fish/config.fish", places + "set -g n 0; set -g count 0; set -g fish_greeting\n" +
                                       "function fish_title; end\nfunction fish_prompt\n" +
