@@ -49,7 +49,7 @@ std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) con
     // The prompt of a command of several lines stands further up.
     for (const std::string& row : screen.above | std::views::reverse) {
         if (!found.empty()) break;
-        text = row + "\n" + text;
+        text.insert(0, row + "\n");
         found = behindPrompts(text);
     }
     return found;

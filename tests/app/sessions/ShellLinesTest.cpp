@@ -229,7 +229,7 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
     }
 
     void TearDown() override {
-        if (HasFailure() && session) std::cout << textOf(*session) << std::endl;
+        if (HasFailure() && session) std::cout << textOf(*session) << '\n';
     }
 
     int promptCount() const { return std::atoi(session->title().c_str()); }
