@@ -83,7 +83,7 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
         {"corrected",
          "bash zsh fish",
          {{"x" + command, command}, {isZsh ? "\x01\x04" : "\x01\x1b[3~", spaced}}},
-        {"cut and put back", "bash zsh fish", {{command, command}, {"\x15"}, {"\x19", command}}},
+        {"cut and put back", "bash zsh fish", {{command, command}, {"\x15x", "x"}, {"\x7f\x19", command}}},
         {"completed", "bash zsh fish", {{path, path}, {"\t", word}, {rest, command}}},
         {"pasted", "bash zsh fish", {{"\x1b[200~" + command + "\x1b[201~", command}}},
         {"pasted with its line break", "bash zsh fish", {{"\x1b[200~" + command + "\r\x1b[201~", command}}},
