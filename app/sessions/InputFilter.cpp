@@ -110,7 +110,7 @@ void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     if (screen.isAlternate || mayBeSecret(screen)) return;
     // The shell may have recalled it, or still have to show it.
     const bool awaitsEcho = !sent.beginsLine && screen.isAtPrompt();
-    sent.startsCommand |= awaitsEcho || !screen.commandBeforeCursor().empty();
+    sent.startsCommand |= awaitsEcho || !screen.commandBeforeCursor().empty() || screen.searchedCommand();
     if (typed && !screen.asksForSecret() && screen.showsAtPrompt(*typed)) helpers_.completer.remember(*typed);
 }
 

@@ -11,16 +11,6 @@ namespace {
 
 constexpr std::size_t mostPrompts = 3;
 
-/// What bash has found for Ctrl+R, as in "(reverse-i-search)`su': sudo ls".
-std::optional<std::string> searched(std::string_view line) {
-    const std::size_t sign = line.find("i-search)`");
-    if (!line.starts_with('(') || sign == line.npos) return std::nullopt;
-    constexpr std::string_view end = "': ";
-    const std::size_t found = line.find(end, sign);
-    if (found == line.npos) return std::nullopt;
-    return std::string(line.substr(found + end.size()));
-}
-
 /// Clocks and counters go on in a prompt, and one sign tells the mode of vi's keys.
 bool beginsWithPrompt(std::string_view text, std::string_view prompt) {
     const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
@@ -43,7 +33,7 @@ void RecalledLine::begins(const SessionScreen& screen) {
 }
 
 std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) const {
-    if (auto command = searched(screen.line)) return {*std::move(command)};
+    if (const auto command = screen.searchedCommand()) return {std::string(*command)};
     std::string text = screen.line;
     std::vector<std::string> found = behindPrompts(text);
     // The prompt of a command of several lines stands further up.
@@ -56,7 +46,7 @@ std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) con
 }
 
 bool RecalledLine::isLost(const SessionScreen& screen) const {
-    const bool isSearch = searched(screen.line) || screen.line.starts_with("search: "); // in bash or fish
+    const bool isSearch = screen.searchedCommand() || screen.line.starts_with("search: "); // in bash or fish
     return !isSearch && behindPrompts(screen.line).empty();
 }
 

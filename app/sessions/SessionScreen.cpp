@@ -109,6 +109,16 @@ std::string_view SessionScreen::wholeCommand() const {
     return platform::trimmed(std::string_view(line).substr(firstPromptEnd(line)));
 }
 
+std::optional<std::string_view> SessionScreen::searchedCommand() const {
+    const std::string_view text = line;
+    const std::size_t sign = text.find("i-search)`");
+    if (!text.starts_with('(') || sign == text.npos) return std::nullopt;
+    constexpr std::string_view end = "': ";
+    const std::size_t found = text.find(end, sign);
+    if (found == text.npos) return std::nullopt;
+    return text.substr(found + end.size());
+}
+
 SessionScreen SessionScreen::of(cobaltine::Terminal& terminal) {
     terminal.terminalLock.preconditionLocked();
     const Rows rows(terminal.buffer());

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -44,6 +45,8 @@ struct SessionScreen {
     std::string_view commandBeforeCursor() const;
     /// What stands behind the prompt: the whole line where nothing looks like one.
     std::string_view wholeCommand() const;
+    /// What bash has found for Ctrl+R, as in "(reverse-i-search)`su': sudo ls".
+    std::optional<std::string_view> searchedCommand() const;
 
     /// The caller holds the terminal's lock.
     static SessionScreen of(cobaltine::Terminal& terminal);

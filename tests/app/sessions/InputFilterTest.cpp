@@ -164,6 +164,7 @@ TEST_F(InputFilterTest, tellsACommandFromAnAnswer) {
         {{"make"}, "me$ ma"},
         {{up}, "me$ make"},
         {{"mk", "\x1b[D", "a"}, "me$ mak"},
+        {{"\x12", "m"}, "(reverse-i-search)`m': make"},
         {{"mysql --password=x"}, "me$ mysql --password=x"},
         {{"secret"}, "me$ sudo ls's password: ", false},
         {{"y"}, "Do you want to continue? [Y/n] y", false},
