@@ -114,10 +114,10 @@ struct Door {
 };
 
 constexpr Door doors[] = {
-    {"docker", "exec"},      {"docker", "attach"},    {"docker-compose", "exec"}, {"docker-compose", "run"},
-    {"podman", "exec"},      {"podman", "attach"},    {"kubectl", "exec"},        {"kubectl", "attach"},
-    {"machinectl", "shell"}, {"machinectl", "login"}, {"vagrant", "ssh"},         {"lxc", "exec"},
-    {"lxc", "shell"},
+    {"docker", "attach"},    {"docker-compose", "exec"}, {"docker-compose", "run"},
+    {"podman", "attach"},    {"kubectl", "exec"},        {"kubectl", "attach"},
+    {"machinectl", "shell"}, {"machinectl", "login"},    {"vagrant", "ssh"},
+    {"lxc", "exec"},         {"lxc", "shell"},
 };
 
 /// A program whose arguments are a command with its own.
@@ -133,8 +133,9 @@ constexpr Launcher launchers[] = {
     {"timeout", "ks", 1},    {"sshpass", "Pdfp"}, {"watch", "n"}, {"xargs", "EILPadns"},
 };
 
-constexpr std::string_view longValueOptions[] = {"--user",   "--group", "--chdir",  "--host",
-                                                 "--prompt", "--unset", "--signal", "--kill-after"};
+constexpr std::string_view longValueOptions[] = {"--user",   "--group",    "--chdir",   "--host",
+                                                 "--prompt", "--unset",    "--signal",  "--kill-after",
+                                                 "--env",    "--env-file", "--workdir", "--detach-keys"};
 
 constexpr std::string_view shells[] = {"sh", "bash", "dash", "ash", "ksh", "zsh", "fish", "su"};
 
@@ -188,16 +189,22 @@ std::string_view shellText(Words arguments) {
     return hasText ? std::string_view(option[1]) : std::string_view();
 }
 
-/// "docker run -it …": the container gets what is typed.
+/// "docker run -it …": the container gets what is typed. Not so with "docker exec web nginx -t".
 bool runsInTerminal(std::string_view program, Words arguments) {
     constexpr std::string_view runners[] = {"docker", "podman", "kubectl"};
+    constexpr Launcher exec{"exec", "euw"};
     constexpr std::string_view longOptions[] = {"--interactive", "--stdin", "--tty"};
     const auto givesTerminal = [&](std::string_view word) {
         if (word.starts_with("--")) return isAmong(longOptions, word);
-        return word == "compose" || (word.starts_with('-') && word.find_first_of("it") != word.npos);
+        return word.starts_with('-') && word.find_first_of("it") != word.npos;
     };
-    return isAmong(runners, program) && isAmong(arguments, "run") &&
-           std::ranges::any_of(arguments, givesTerminal);
+    const auto verb = std::ranges::find_if(
+        arguments, [&](std::string_view word) { return word == "run" || word == exec.program; });
+    if (!isAmong(runners, program) || verb == arguments.end()) return false;
+    if (isAmong(arguments, "compose")) return true;
+    Words options{verb + 1, arguments.end()};
+    if (*verb == exec.program) options = {options.begin(), launched(options, exec).begin()};
+    return std::ranges::any_of(options, givesTerminal);
 }
 
 /// "!42" and "^old^new" stand for a line out of the shell's history.
@@ -222,11 +229,12 @@ Way wayOf(std::string_view line, LineStart start);
 
 Way wayOf(Words command) {
     while (!(command = called(command)).empty()) {
-        std::string_view program = withoutPath(command.front());
+        const std::string_view word = command.front();
+        if (isFromHistory(word))
+            return word.front() == '^' || mayBeginWayOut(word.substr(1)) ? Way::unseen : Way::here;
+        std::string_view program = withoutPath(word);
         if (program.starts_with(":!")) program.remove_prefix(2); // out of an editor
         command = command.subspan(1);
-        if (isFromHistory(program))
-            return program.front() == '^' || mayBeginWayOut(program.substr(1)) ? Way::unseen : Way::here;
         if (isAmong(remoteShells, program) || runsInTerminal(program, command)) return Way::elsewhere;
         if (isAmong(shells, program)) return wayOf(shellText(command), LineStart::command);
         if (std::ranges::any_of(doors, [&](const Door& door) {
@@ -243,7 +251,7 @@ Way wayOf(Words command) {
 Way wayOf(std::string_view line, LineStart start) {
     Way farthest = Way::here;
     for (const Command& command : Reader(line).commands()) {
-        const std::size_t starts = start == LineStart::command ? 1 : command.size();
+        const std::size_t starts = start == LineStart::command ? 1 : command.size() - 1; // not "restart ssh"
         for (std::size_t first = 0; first < starts; ++first)
             farthest = std::max(farthest, wayOf(Words(command).subspan(first)));
     }

@@ -103,8 +103,8 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
 
 void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     const auto& typed = lineBuffer_.text();
-    sent.lines.push_back(lineBuffer_.mayHaveRest() ? std::nullopt : typed);
     std::string whole = std::exchange(unfinished_, {}) + typed.value_or("");
+    sent.lines.push_back(typed && !lineBuffer_.mayHaveRest() ? std::optional(whole) : std::nullopt);
     if (whole.ends_with('\\')) unfinished_ = whole.substr(0, whole.size() - 1);
 
     if (screen.isAlternate || mayBeSecret(screen)) return;
@@ -141,6 +141,7 @@ std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& scre
     const std::string typed = line && !mayBeSecret(screen) ? unfinished_ + *line : "";
     judge(typed);
     if (screen == sentScreen_) return worst;
+    judge(screen.shownOf(typed));
     const std::string_view shown = screen.commandBeforeCursor();
     const bool isEchoBehind = typed.size() > shown.size() && platform::trimmed(typed).starts_with(shown);
     if (!isEchoBehind) judge(shown);

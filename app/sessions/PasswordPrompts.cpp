@@ -95,6 +95,7 @@ bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
     if (!line.starts_with("sudo ")) return true;
     std::string_view above = platform::trimmed(screen.above.back());
     if (above.empty() && hasBreak) above = platform::trimmed(screen.above[1]);
+    if (above.starts_with("> ")) above.remove_prefix(2); // the end of a line that a backslash continued
     const std::string_view call =
         line.substr(0, line.find_first_of(" \r\n", std::string_view("sudo ").size()));
     if (!above.empty()) // the line, its end, or what sudo has to say first
@@ -182,9 +183,11 @@ void PasswordPrompts::noteSent(const std::optional<std::string>& typed, const Se
     std::vector<std::string> lines = recalled_.readings(shown);
     if (typed) {
         lines.push_back(*typed);
+        if (!screen.isAlternate) lines.emplace_back(screen.shownOf(*typed));
     } else if (recalled_.isLost(screen)) {
-        const LineStart start = screen.isAlternate ? LineStart::command : LineStart::unknownPrompt;
-        hasLeft_ |= leadsElsewhere(screen.line, start);
+        const bool isPromptHere = server_ && !server_->empty() && serverIn(screen.prompt()) == server_;
+        const bool mayBeginAnywhere = !isPromptHere && !screen.isAlternate; // a text in an editor doesn't
+        hasLeft_ |= mayBeginAnywhere && leadsElsewhere(screen.line, LineStart::unknownPrompt);
         lines.emplace_back(screen.wholeCommand());
     }
 
@@ -192,7 +195,7 @@ void PasswordPrompts::noteSent(const std::optional<std::string>& typed, const Se
     sudoLine_.reset();
     for (const std::string& line : lines) {
         hasLeft_ |= !isInEditor(line, screen) && leadsElsewhere(line);
-        if (callsSudo(line) && (!isKnown || line == *typed)) sudoLine_ = line;
+        if (callsSudo(line) && (!isKnown || typed->contains(line))) sudoLine_ = line;
     }
     hasFound_ = !typed || typed->contains('!');
     if (typed && leadsOutOfSight(*typed)) unseen_ = {.line = *typed, .screen = screen};

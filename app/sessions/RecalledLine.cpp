@@ -36,9 +36,9 @@ std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) con
     if (const auto command = screen.searchedCommand()) return {std::string(*command)};
     std::string text = screen.line;
     std::vector<std::string> found = behindPrompts(text);
-    // The prompt of a command of several lines stands further up.
+    // The prompt of a command of several lines stands further up. In an editor, only text does.
     for (const std::string& row : screen.above | std::views::reverse) {
-        if (!found.empty()) break;
+        if (!found.empty() || screen.isAlternate) break;
         text.insert(0, row + "\n");
         found = behindPrompts(text);
     }

@@ -6,6 +6,7 @@
 #include "platform/Text.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace tidewell {
 
@@ -94,6 +95,14 @@ bool SessionScreen::showsAtPrompt(std::string_view typed) const {
     if (typed.empty() || !shown.ends_with(typed)) return false;
     shown.remove_suffix(typed.size());
     return endsInPrompt(shown);
+}
+
+std::string_view SessionScreen::shownOf(std::string_view typed) const {
+    typed = platform::trimmed(typed);
+    const std::string_view shown = platform::trimmed(beforeCursor());
+    const auto difference = std::ranges::mismatch(typed | std::views::reverse, shown | std::views::reverse);
+    typed = {difference.in1.base(), typed.end()};
+    return typed.starts_with(' ') ? std::string_view() : typed; // the shell has put another word there
 }
 
 std::string_view SessionScreen::prompt() const {

@@ -39,6 +39,9 @@ struct SessionScreen {
     bool isAtPrompt() const;
     /// What is typed stands between a prompt and the cursor, whole.
     bool showsAtPrompt(std::string_view typed) const;
+    /// How much of what is typed stands before the cursor: all of it, or its end where a pager took the first
+    /// keys. Empty while the echo is still to come.
+    std::string_view shownOf(std::string_view typed) const;
     /// The line up to where its command begins. Empty where nothing looks like a prompt.
     std::string_view prompt() const;
     /// What stands between the prompt and the cursor. Empty without a prompt.

@@ -55,7 +55,7 @@ const LineCase lines[] = {
     {"# don't\nssh evil", elsewhere},
     {"docker exec -it box sh", elsewhere},
     {"docker --context far compose exec box sh", elsewhere},
-    {"podman exec box ls", elsewhere},
+    {"podman exec -u me -it box ls", elsewhere},
     {"kubectl -n far exec -it pod -- sh", elsewhere},
     {"machinectl shell box", elsewhere},
     {"vagrant ssh", elsewhere},
@@ -81,6 +81,7 @@ const LineCase lines[] = {
     {"docker ps; docker logs box", nothing},
     {"echo docker exec", nothing},
     {"docker run -d --restart always image", nothing},
+    {"sudo docker exec -u me web nginx -t", sudo}, // the option is nginx's
     {"docker compose up -d", nothing},
     {"sudoedit /etc/hosts", sudo},
     {"/ssh", nothing},
@@ -97,7 +98,8 @@ TEST(CommandLine, tellsWhatIsCalled) {
 }
 
 TEST(CommandLine, mayComeOutOfTheHistory) {
-    for (const char* line : {"!ssh", "!s", "!42", "!-2", "!?evil", "cd /; sudo !doc", "^ping^ssh"})
+    for (const char* line :
+         {"!ssh", "!s", "!42", "!-2", "!?evil", "cd /; sudo !doc", "^ping^ssh", "!!:s/shh/ssh/"})
         EXPECT_TRUE(leadsOutOfSight(line)) << line;
     for (const char* line : {"!who", "!make", "!!", "sudo !!", "! ssh", "echo hi!", "vim !$"})
         EXPECT_FALSE(leadsOutOfSight(line)) << line;
@@ -106,6 +108,7 @@ TEST(CommandLine, mayComeOutOfTheHistory) {
 TEST(CommandLine, mayBeginAnywhereBehindAnUnknownPrompt) {
     EXPECT_TRUE(leadsElsewhere("➜  projects docker exec -it box sh", LineStart::unknownPrompt));
     EXPECT_FALSE(leadsElsewhere("➜  projects docker ps", LineStart::unknownPrompt));
+    EXPECT_FALSE(leadsElsewhere("➜  /etc systemctl restart ssh", LineStart::unknownPrompt));
     EXPECT_FALSE(leadsElsewhere(" Manual page ssh(1) line 9", LineStart::unknownPrompt));
 }
 

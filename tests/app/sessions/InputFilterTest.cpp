@@ -132,6 +132,7 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
         {"recalled, and begun anew", {up, "\x1b[D", "\x15", "sudo "}, "me$ sudo ", "rm -rf /"},
         {"completed", {"rm -rf /s", "\t"}, "me$ rm -rf /srv/", ""},
         {"recalled, behind a prompt that nobody knows", {up}, "~ ❯ rm -rf /", ""},
+        {"typed after a pager has taken its key", {"q", "reboot"}, "~ ❯ reboot", ""},
         {"looked for in the history", {"\x12", "rm"}, "(reverse-i-search)`rm': rm -rf /", ""},
         {"a word with a prompt's character in it", {up}, "me$ echo a# b; rm -rf /", ""},
         {"a password", {"rm -rf /"}, "Password: ", "", false},

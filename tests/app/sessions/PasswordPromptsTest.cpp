@@ -150,6 +150,7 @@ TEST_F(SudoTest, asksBeforeItRunsAnything) {
         {"sudo ls /a/long/way", {"", "me$ sudo ls /a/l", "ong/way"}},
         {"sudo ls", {"", "me$ sudo ls", "sudo: unable to resolve host web: Name or service not known"}},
         {"sudo ls", {"", lecture, ""}},
+        {"sudo apt install a b", {"", "$ sudo apt install \\", "> a b"}},
         {"make && sudo make install", {"cc a.c", "cc b.c", "done"}},
     };
     for (const Case& example : cases) {
@@ -287,6 +288,12 @@ TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
     typed("sudo ls");
     EXPECT_TRUE(answers());
 
+    editor = showing("", {"", "ssh there", "ssh there"});
+    editor.isAlternate = true;
+    recalled(editor, "ssh");
+    typed("sudo ls");
+    EXPECT_TRUE(answers()) << "the cursor was moved";
+
     typed("true");
     prompts.typed(showing(""), {.beginsLine = true});
     prompts.typed(editor, {.endsLine = true, .lines = {"ssh there"}});
@@ -300,6 +307,35 @@ TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
     prompts.typed(tmux, {.endsLine = true, .lines = {"ssh there"}});
     typed("sudo ls");
     EXPECT_FALSE(answers());
+}
+
+/// A pager that leaves the screen as it is took the first keys.
+TEST_F(SudoTest, isReadBehindTheKeysOfAPager) {
+    const auto typedAfterPager = [&](const std::string& line) {
+        prompts.typed(showing(":"), {.beginsLine = true});
+        prompts.typed(showing("➜  /etc " + line), {.endsLine = true, .lines = {"jq" + line}});
+    };
+    typedAfterPager("sudo ls");
+    EXPECT_TRUE(answers(showing(sudoQuestion, {"", "", "➜  /etc sudo ls"})));
+    typed("ls", "➜  ~ ");
+    prompts.typed(showing(":"), {.beginsLine = true});
+    prompts.typed(showing("➜  ~ sudo l"), {.endsLine = true, .lines = {"qsudo ls"}});
+    EXPECT_TRUE(answers()) << "the echo is late";
+    typedAfterPager("ssh there");
+    typed("sudo ls", "➜  ~ ");
+    EXPECT_FALSE(answers());
+}
+
+/// It came from the history while the command before still ran, which then changed the prompt.
+TEST_F(SudoTest, isStillAnsweredAfterALineAboutSshBehindANewPrompt) {
+    for (const auto& [prompt, shown] : {std::pair("me@here:~# ", "me@here:/etc# grep ssh log"),
+                                        std::pair("➜  ~ ", "➜  /etc systemctl restart ssh")}) {
+        prompts.start({}, {});
+        typed("cd /etc", prompt);
+        recalled(showing(shown), "");
+        typed("sudo ls", prompt);
+        EXPECT_TRUE(answers()) << shown;
+    }
 }
 
 /// A command of the user's own may lead there without a word of ssh, and so may a pane of tmux.

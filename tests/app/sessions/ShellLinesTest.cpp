@@ -123,6 +123,9 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
           {":q!"},
           {"\r"},
           {command, spaced}}},
+        {"after a pager",
+         "bash zsh fish",
+         {{"cd bin; pager", "pager"}, {"\r", "(END)"}, {"q"}, {command, spaced}}},
         {"by vi's keys", "zsh", {{"\x1b", "❮"}, {"k", "true"}, {"k", command}}, viKeys},
     };
     auto fitting = ways | std::views::filter([&](const Way& way) { return way.shells.contains(shell); });
@@ -215,6 +218,7 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
         writeProgram("editor",
                      "printf '\\e[?1049hediting'; read -rsn1 </dev/tty; printf '%s\\n' \"$TEXT\" >\"$1\"\n"
                      "printf '\\e[?1049l'\n");
+        writeProgram("pager", "printf '(END)'; read -rsn1 </dev/tty; printf '\\r\\e[K'\n");
         std::string there = prompt->bash;
         if (const std::size_t name = there.find("web"); name != there.npos) there.replace(name, 3, "db");
         write("there", there + "\n");

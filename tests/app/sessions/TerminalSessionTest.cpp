@@ -162,7 +162,7 @@ TEST_F(TerminalSessionTest, typesTheSudoPasswordHoweverTheShellCameToTheLine) {
     press({"\x12", "one"}, "(reverse-i-search)`one': sudo one");
     press({"\r"}, "two got <stored>\n➜  ~ sudo one\n[sudo] password for me: \nsudo one got <stored>\n➜  ~");
 
-    press({"docker exec", "\r"}, "docker exec\n[sudo] password for me:");
+    press({"docker exec -it", "\r"}, "docker exec -it\n[sudo] password for me:");
     press({"mine", "\r"}, "docker exec got <mine>\n➜  ~");
     press({"sudo three", "\r"}, "sudo three\n[sudo] password for me:");
     press({"mine", "\r"}, "sudo three got <mine>");
