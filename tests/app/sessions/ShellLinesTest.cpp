@@ -237,10 +237,16 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
     }
 
     int promptCount() const { return std::atoi(session->title().c_str()); }
-    void waitForPrompt(int count) const {
+    /// Bash misses a Ctrl+C now and then, which is to be sent again.
+    void waitForPrompt(int count, const std::string& again = {}) const {
+        auto next = platform::Clock::now() + std::chrono::seconds(2);
         waitUntil([&] {
-            return promptCount() >= count &&
-                   !platform::trimmed(session->view().screen().beforeCursor()).empty();
+            const bool isThere =
+                promptCount() >= count && !platform::trimmed(session->view().screen().beforeCursor()).empty();
+            if (isThere || again.empty() || platform::Clock::now() < next) return isThere;
+            session->view().send(again);
+            next += std::chrono::seconds(2);
+            return false;
         });
     }
     /// Fish proposes more behind the cursor.
@@ -262,8 +268,10 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
         session->view().send(step.keys);
         if (!step.shown.empty())
             waitForLine(step.shown);
-        else if (step.keys == "\r" || step.keys == "\x03")
+        else if (step.keys == "\r")
             waitForPrompt(count + 1);
+        else if (step.keys == "\x03")
+            waitForPrompt(count + 1, step.keys);
     }
 };
 
