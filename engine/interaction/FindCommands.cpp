@@ -66,6 +66,7 @@ void FindCommands::hideBar() {
     cancelCount();
     if (!bar_) return;
     view_.setFocus(); // before the bar is hidden, or the focus would wander through its options
+    bar_->setFindStatus({TerminalFindStatus::None{}}); // or it would be told when the bar is shown again
     bar_->hide();
     search_.clearHighlights(SearchHighlightOwner::findBar);
     if (barChanged) barChanged();

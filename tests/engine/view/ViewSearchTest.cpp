@@ -84,6 +84,10 @@ TEST_F(ViewSearchTest, saysWhyNothingIsFound) {
     EXPECT_EQ(problem(), "Nothing found");
     view.findBar()->findChildren<QCheckBox*>()[1]->toggle();
     EXPECT_EQ(problem(), "Invalid regular expression");
+    const QLineEdit& input = *field();
+    press(Qt::Key_Escape);
+    EXPECT_EQ(input.accessibleDescription(), "")
+        << "it would be read when the bar is shown for something else";
 }
 
 TEST_F(ViewSearchTest, movesTheKeyboardStraightThereAndBack) {
