@@ -56,7 +56,7 @@ class HitPainter final : public QStyledItemDelegate {
 
 class QuickConnect::Hits final : public QAbstractListModel {
   public:
-    explicit Hits(std::vector<HostEntry> hosts) : search_(std::move(hosts)), hits_(search_.hits({})) {}
+    explicit Hits(std::vector<HostEntry> hosts) : search_(std::move(hosts)) {}
 
     void find(const QString& typed) {
         beginResetModel();
@@ -105,7 +105,6 @@ QuickConnect::QuickConnect(std::vector<HostEntry> hosts, std::function<void(cons
     list_->viewport()->setAutoFillBackground(false);
     list_->setMouseTracking(true);
     list_->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
-    list_->setCurrentIndex(hits_->index(0));
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(margin, margin, margin, margin + 4);
@@ -113,11 +112,13 @@ QuickConnect::QuickConnect(std::vector<HostEntry> hosts, std::function<void(cons
     column->addWidget(input_);
     column->addWidget(list_, 1);
 
-    QObject::connect(input_, &QLineEdit::textChanged, this, [this](const QString& typed) {
-        hits_->find(typed);
+    const auto find = [this] {
+        hits_->find(input_->text());
         list_->setCurrentIndex(hits_->index(0));
         voice_.say(emptyText());
-    });
+    };
+    find();
+    QObject::connect(input_, &QLineEdit::textChanged, this, find);
     QObject::connect(list_, &QListView::entered, list_, &QListView::setCurrentIndex);
     QObject::connect(list_, &QListView::clicked, this, [this](const QModelIndex& hit) { open(hit); });
 }

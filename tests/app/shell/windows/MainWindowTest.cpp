@@ -733,6 +733,10 @@ TEST(MainWindow, findsAServerByItsLetters) {
     EXPECT_FALSE(test.find("Ничего не найдено"));
     TestWindow::pressKey(Qt::Key_Escape);
     EXPECT_FALSE(test.find<QListView>("Серверы"));
+
+    machine.store.mutate([](VaultData& vault) { vault = {}; });
+    test.press("Найти сервер");
+    EXPECT_TRUE(test.find("Серверов пока нет")) << "screen readers hear of it";
 }
 
 TEST(MainWindow, asksBeforeItDeletesAJumpHost) {
