@@ -133,7 +133,7 @@ QStringView ScreenText::rowText(std::size_t row) const {
 /// does. 0 when it isn't just that.
 std::size_t ScreenText::rowsGoneSince(const ScreenText& before) const {
     const std::size_t count = before.rows_.size();
-    if (count != rows_.size()) return 0;
+    if (count > rows_.size()) return 0;
     for (std::size_t gone = 0; gone + 1 < count; ++gone) {
         bool hasText = false;
         std::size_t row = 0;

@@ -105,6 +105,12 @@ TEST(ViewAccessibility, tellsOnlyWhatIsNew) {
     EXPECT_EQ(heard.nextFrame(), Told());
 }
 
+TEST(ViewAccessibility, tellsNoRowAgainWhenTheViewFillsAndScrollsAtOnce) {
+    HeardView heard;
+    heard.feed("a\r\nb\r\nc");
+    EXPECT_EQ(heard.feed("\r\nd\r\ne"), (Told{"0 -a\n +", "3 - +\nd\ne", "caret 7"}));
+}
+
 TEST(ViewAccessibility, tellsWhatAChattyProgramAddsInAPauseAsOne) {
     HeardView heard;
     const auto show = [&](std::string_view output) {
