@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 #include <QVBoxLayout>
+#include <utility>
 
 namespace tidewell {
 
@@ -296,7 +297,7 @@ void Sidebar::updateSync() {
     using Kind = SyncState::Kind;
     const SyncState& state = services_.store.syncState();
     const bool isLost = state.isOn() && services_.store.isAccountLost();
-    const bool isNews = isLost != syncText_->wordWrap();
+    const bool isNews = std::exchange(wasLost_, isLost) != isLost;
     syncText_->setContentsMargins(0, 0, 0, isLost ? 6 : 0);
     syncText_->setWordWrap(isLost); // it stays until the person does something
     syncText_->setText(isLost ? tr("Сервер не знает этот аккаунт. Подключите его снова в настройках.")

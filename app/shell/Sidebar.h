@@ -40,6 +40,7 @@ class Sidebar final : public QWidget {
     std::optional<platform::Uuid> inView_; ///< the session that was in front when it was last scrolled to
     Label* syncText_;
     Voice voice_{*this};
+    bool wasLost_ = false; ///< the account, as told last
     Button* sync_;
     std::vector<platform::Subscription> subscriptions_;
 };
