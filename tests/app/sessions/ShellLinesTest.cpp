@@ -59,9 +59,9 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
     const std::string path = "./bin/" + word.substr(0, word.size() - 1);
 
     const std::string verify = isBash ? "shopt -s histverify" : "setopt hist_verify";
-    const std::string fzf = "export FZF_DEFAULT_OPTS='--info=inline --no-separator'\nsource "
-                            "/usr/share/doc/fzf/examples/key-bindings." +
-                            std::string(shell) + (shell == "fish" ? "\nfzf_key_bindings" : "");
+    const std::string fzfKeys = "/usr/share/doc/fzf/examples/key-bindings." + std::string(shell);
+    const std::string fzf = "export FZF_DEFAULT_OPTS='--info=inline --no-separator'\nsource " + fzfKeys +
+                            (shell == "fish" ? "\nfzf_key_bindings" : "");
     const std::string menu = "autoload -U compinit; compinit -u -D; zmodload zsh/complist\n"
                              "setopt menu_complete; zstyle ':completion:*' menu select=0";
     const std::string viKeys =
@@ -128,7 +128,10 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
          {{"cd bin; pager", "pager"}, {"\r", "(END)"}, {"q"}, {command, spaced}}},
         {"by vi's keys", "zsh", {{"\x1b", "❮"}, {"k", "true"}, {"k", command}}, viKeys},
     };
-    auto fitting = ways | std::views::filter([&](const Way& way) { return way.shells.contains(shell); });
+    const bool hasFzf = std::filesystem::exists(fzfKeys); // small systems install no documentation
+    auto fitting = ways | std::views::filter([&](const Way& way) {
+                       return way.shells.contains(shell) && (hasFzf || way.setup != fzf);
+                   });
     return {fitting.begin(), fitting.end()};
 }
 
