@@ -73,7 +73,7 @@ class InputFilter {
         return !screen.isAlternate && helpers_.guardEnabled();
     }
     bool mayBeSecret(const SessionScreen& screen) const;
-    std::optional<Danger> danger(const SessionScreen& screen, std::size_t longest) const;
+    std::optional<Danger> danger(const SessionScreen& screen, std::size_t longestCommand) const;
     std::optional<std::string> shownCommand(const SessionScreen& screen) const;
 
     void followTyping(const SessionScreen& screen);
