@@ -3,6 +3,7 @@
 #include "platform/Check.h"
 #include "platform/Text.h"
 
+#include <cstdint>
 #include <memory>
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>

@@ -2,6 +2,7 @@
 
 #include "platform/Text.h"
 
+#include <cstdint>
 #include <unicode/ucnv.h>
 
 namespace platform {

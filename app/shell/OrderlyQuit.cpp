@@ -6,6 +6,7 @@
 #include <QEvent>
 #include <QSocketNotifier>
 #include <csignal>
+#include <cstdint>
 #include <cstdlib>
 #include <sys/eventfd.h>
 #include <unistd.h>

@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QWidget>
 #include <charconv>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 #include <optional>

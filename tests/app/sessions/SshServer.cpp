@@ -5,6 +5,7 @@
 #include "platform/Descriptor.h"
 #include "platform/File.h"
 
+#include <cstdint>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
