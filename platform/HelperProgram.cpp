@@ -2,6 +2,8 @@
 
 #include "platform/ExitCodes.h"
 
+#include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <csignal>
 #include <fcntl.h>

@@ -7,6 +7,7 @@
 #include <QHBoxLayout>
 #include <QScrollBar>
 #include <algorithm>
+#include <cstdlib>
 
 namespace tidewell {
 

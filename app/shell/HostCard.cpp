@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QPainterPath>
 #include <QToolTip>
+#include <algorithm>
 
 namespace tidewell {
 

@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QStyledItemDelegate>
 #include <QVBoxLayout>
+#include <algorithm>
 
 namespace tidewell {
 

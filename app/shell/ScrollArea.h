@@ -7,6 +7,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <vector>
 

@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 #include <QVBoxLayout>
+#include <tuple>
 #include <utility>
 
 namespace tidewell {

@@ -5,6 +5,7 @@
 #include <QJsonDocument>
 #include <QUrl>
 #include <algorithm>
+#include <system_error>
 
 namespace tidewell {
 

@@ -5,6 +5,7 @@
 #include "engine/terminal/Terminal.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 namespace cobaltine {

@@ -7,6 +7,7 @@
 #include "engine/terminal/Terminal.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace cobaltine {
 

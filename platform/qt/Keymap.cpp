@@ -1,6 +1,7 @@
 #include "platform/qt/Keymap.h"
 
 #include <QGuiApplication>
+#include <algorithm>
 #include <array>
 #include <xkbcommon/xkbcommon-x11.h>
 #include <xkbcommon/xkbcommon.h>

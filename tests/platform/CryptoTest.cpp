@@ -3,6 +3,7 @@
 #include "platform/Uuid.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <numeric>
 #include <thread>

@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <string>
 
 using namespace tidewell;

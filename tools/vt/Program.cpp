@@ -2,6 +2,7 @@
 
 #include "engine/terminal/ChildEnvironment.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <unistd.h>
 

@@ -3,6 +3,7 @@
 #include "platform/File.h"
 #include "tests/app/sessions/SshFixtures.h"
 
+#include <cstdlib>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

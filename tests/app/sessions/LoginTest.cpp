@@ -1,6 +1,8 @@
 #include "app/sessions/SSHLaunch.h"
 #include "tests/app/sessions/SshServer.h"
 
+#include <csignal>
+#include <cstdlib>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <poll.h>

@@ -2,6 +2,7 @@
 
 #include "platform/Descriptor.h"
 
+#include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <pty.h>

@@ -1,6 +1,8 @@
 #include "app/sessions/SSHLaunch.h"
 #include "tests/app/sessions/SshFixtures.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

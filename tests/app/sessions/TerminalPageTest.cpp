@@ -14,6 +14,7 @@
 #include <QMenu>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <stdexcept>
 
 using namespace tidewell;
 using testing::ElementsAre;

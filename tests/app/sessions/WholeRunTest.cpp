@@ -3,6 +3,7 @@
 #include "tests/app/sessions/SshServer.h"
 #include "tests/app/vault/TestMachine.h"
 
+#include <cstdlib>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <pwd.h>

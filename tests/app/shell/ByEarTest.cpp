@@ -9,6 +9,7 @@
 #include <QDBusMetaType>
 #include <QDBusVirtualObject>
 #include <QTcpServer>
+#include <cstdlib>
 #include <gmock/gmock.h>
 
 using namespace tidewell;

@@ -4,6 +4,8 @@
 #include <QTimer>
 #include <QtTest/qtestspontaneevent.h>
 #include <csignal>
+#include <cstdio>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <unistd.h>
 

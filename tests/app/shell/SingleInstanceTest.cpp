@@ -1,8 +1,10 @@
 #include "app/shell/SingleInstance.h"
 
 #include <QCoreApplication>
+#include <chrono>
 #include <future>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace tidewell;
 using namespace std::chrono_literals;

@@ -4,6 +4,7 @@
 #include "tests/app/sessions/SshFixtures.h"
 #include "tests/app/tools/OpenVault.h"
 
+#include <cstdlib>
 #include <gmock/gmock.h>
 
 using namespace tidewell;

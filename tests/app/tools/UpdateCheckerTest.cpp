@@ -6,6 +6,7 @@
 #include "tests/app/sessions/SshServer.h"
 #include "tests/app/tools/OpenVault.h"
 
+#include <cstdlib>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 

@@ -8,6 +8,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <thread>
 
 using namespace tidewell;
 using namespace std::chrono_literals;

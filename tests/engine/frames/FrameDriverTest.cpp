@@ -2,6 +2,7 @@
 
 #include "platform/ManualQueue.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 #include <memory>

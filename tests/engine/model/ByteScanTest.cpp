@@ -1,5 +1,6 @@
 #include "engine/model/ByteScan.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <string>
 #include <vector>

@@ -1,5 +1,6 @@
 #include "engine/model/Color.h"
 
+#include <cstdio>
 #include <gtest/gtest.h>
 
 using namespace cobaltine;

@@ -1,6 +1,7 @@
 #include "engine/model/Profiling.h"
 #include "engine/model/TerminalLock.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <thread>

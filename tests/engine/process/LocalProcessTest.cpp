@@ -12,6 +12,7 @@
 #include <semaphore>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <thread>
 
 using namespace cobaltine;
 using namespace std::chrono_literals;

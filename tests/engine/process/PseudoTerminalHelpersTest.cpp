@@ -1,5 +1,6 @@
 #include "engine/process/PseudoTerminalHelpers.h"
 
+#include <cerrno>
 #include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -1,5 +1,6 @@
 #include "engine/selection/LocalLinks.h"
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>

@@ -4,6 +4,7 @@
 #include "engine/view/ViewInput.h"
 #include "platform/ManualQueue.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <thread>
 

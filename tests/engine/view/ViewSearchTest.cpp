@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QWheelEvent>
+#include <cctype>
 
 namespace cobaltine {
 namespace {

@@ -5,6 +5,7 @@
 #include <QBuffer>
 #include <QImage>
 #include <QImageWriter>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <cstdlib>

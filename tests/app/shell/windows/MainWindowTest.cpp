@@ -16,6 +16,7 @@
 #include <QMenuBar>
 #include <QScreen>
 #include <QWheelEvent>
+#include <cstdlib>
 
 namespace tidewell {
 namespace {
