@@ -115,6 +115,16 @@ bool BufferLine::hasAnyContent() const {
     return false;
 }
 
+bool BufferLine::hasVisibleContent() const {
+    for (std::int64_t column = 0; column < count_; ++column) {
+        const PackedCell cell = cells_[column];
+        const bool isPlainSpace =
+            cell.kind() == PackedCell::Kind::scalar && cell.value() == ' ' && cell.attribute() == 0;
+        if (!isPlainSpace && hasContent(column)) return true;
+    }
+    return false;
+}
+
 std::int64_t BufferLine::trimmedLength(std::int64_t cols) const {
     cols = std::min(cols, count_);
     // A tail blank never holds a character.

@@ -102,6 +102,8 @@ class BufferLine {
     /// A character, a colour or a style.
     bool hasContent(std::int64_t column) const;
     bool hasAnyContent() const;
+    /// The same without plain spaces: programs write some to reserve rows.
+    bool hasVisibleContent() const;
     /// The column after the last character.
     std::int64_t getTrimmedLength() const { return trimmedLength(count_); }
     /// The same, looking only at the first columns.

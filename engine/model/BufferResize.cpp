@@ -91,7 +91,7 @@ void Buffer::settleScreen(std::int64_t newRows) {
 
     std::int64_t droppable = 0;
     const auto isDroppable = [&](const BufferLine& line) {
-        return !hasScrollback() || (!line.hasAnyContent() && !line.hasImages());
+        return !hasScrollback() || (!line.hasVisibleContent() && !line.hasImages());
     };
     while (droppable < std::min(surplus, lines_.count() - 1 - cursorRow) &&
            isDroppable(lines_[lines_.count() - 1 - droppable]))

@@ -31,6 +31,7 @@ const ResizeCase resizes[] = {
     {"rows come back from the scrollback", {4, 2}, 9, U"a\nb\nc\nd", 0, {4, 3}, "a|b|c|d|", 1, 2},
     {"blank rows are added without one", {4, 2}, 9, U"a\nb", 0, {4, 4}, "a|b|||", 0, 1},
     {"blank rows below the cursor go first", {4, 4}, 9, U"a\nb", 0, {4, 2}, "a|b|", 0, 1},
+    {"a space makes no row worth keeping", {4, 4}, 9, U"a\nb\n\n ", 2, {4, 2}, "a|b|", 0, 1},
     {"rows above the cursor go into the scrollback", {4, 3}, 9, U"a\nb\nc", 0, {4, 2}, "a|b|c|", 1, 1},
     {"text below the cursor is kept", {4, 3}, 9, U"a\nb\nc", 1, {4, 2}, "a|b|c|", 1, 0},
     {"wider joins", {3, 3}, 9, U"abcdef\nx", 0, {6, 3}, "abcdef|x||", 0, 1},
