@@ -1,10 +1,10 @@
 #include "platform/qt/HttpClient.h"
 
-#include <QCoroNetworkReply>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QNetworkRequest>
 #include <QUrl>
+#include <coroutine>
 #include <system_error>
 
 namespace platform {
@@ -37,6 +37,18 @@ bool isBroken(QNetworkReply::NetworkError error) {
            error == QNetworkReply::ProtocolUnknownError || error == QNetworkReply::ProtocolFailure;
 }
 
+/// Goes on at once when the reply ends. Newer versions of QCoro wait for the event loop first, and by then a
+/// reply may be gone with its client.
+struct EndOf {
+    QNetworkReply* reply;
+
+    bool await_ready() const { return reply->isFinished(); }
+    void await_suspend(std::coroutine_handle<> waiting) const {
+        QObject::connect(reply, &QNetworkReply::finished, reply, [waiting] { waiting.resume(); });
+    }
+    void await_resume() const {}
+};
+
 } // namespace
 
 HttpClient::HttpClient() : manager_(std::make_unique<QNetworkAccessManager>()) {}
@@ -58,7 +70,7 @@ QCoro::Task<std::expected<HttpReply, std::string>> HttpClient::send(HttpRequest 
         whyAborted = std::errc::message_size;
         reply->abort();
     });
-    co_await reply;
+    co_await EndOf(reply);
     reply->deleteLater();
     if (reply->error() == QNetworkReply::OperationCanceledError)
         co_return std::unexpected(std::make_error_code(whyAborted).message());
