@@ -4,12 +4,13 @@ extern "C" const char* __tsan_default_suppressions() {
     return "called_from_lib:libharfbuzz.so\n"
            "called_from_lib:libQt6Core.so\n"
            "called_from_lib:libQt6Gui.so\n"
-           "race:swrast_dri.so\n";
+           "race:swrast_dri.so\n"
+           "race:libgallium\n";
 }
 
-/// fontconfig keeps its configuration until the end, and D-Bus its connections.
+/// fontconfig keeps its configuration until the end, D-Bus its connections, and Qt a question to the desktop.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig\nleak:libdbus\n";
+    return "leak:libfontconfig\nleak:libdbus\nleak:QGenericUnixServices\n";
 }
 extern "C" const char* __lsan_default_options() {
     return "print_suppressions=0";

@@ -115,9 +115,9 @@ TEST_F(SyncClientTest, provesWhoAsksOnlyWhereItMust) {
     QCoro::waitFor(client.post({.isAdded = true, .name = "web", .device = "desk"}, credential));
     const std::string& event = server.requests.back();
     EXPECT_THAT(event, StartsWith("POST /some%20where/v2/events HTTP/1.1\r\n"));
-    EXPECT_THAT(event, HasSubstr("\r\nAuthorization: " + proof + "\r\n"));
-    EXPECT_THAT(event, HasSubstr("\r\nX-Tidewell-Email: a+b@example.org\r\n"));
-    EXPECT_THAT(event, HasSubstr("\r\nContent-Type: application/json\r\n"));
+    EXPECT_THAT(event, HasSubstr("\r\nauthorization: " + proof + "\r\n"));
+    EXPECT_THAT(event, HasSubstr("\r\nx-tidewell-email: a+b@example.org\r\n"));
+    EXPECT_THAT(event, HasSubstr("\r\ncontent-type: application/json\r\n"));
     EXPECT_THAT(event, HasSubstr(R"({"device":"desk","name":"web","type":"host_added"})"));
 }
 

@@ -68,7 +68,7 @@ TEST_F(HttpClientTest, keepsNoCookies) {
     get();
     get();
     ASSERT_EQ(server.requests.size(), 2u);
-    EXPECT_FALSE(server.requests[1].contains("Cookie")) << server.requests[1];
+    EXPECT_FALSE(server.requests[1].contains("cookie")) << server.requests[1];
 }
 
 TEST_F(HttpClientTest, callsOffWhatIsUnderWayWhenItGoes) {

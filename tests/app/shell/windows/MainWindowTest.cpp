@@ -286,7 +286,7 @@ TEST(MainWindow, keepsAPanelOpenWhenAKeyClosesAListInIt) {
             EXPECT_FALSE(choice->view()->isVisible()) << name << ": " << key;
         }
     }
-    QTest::keyClick(test.window.focusWidget(), Qt::Key_Escape);
+    QTest::keyClick(test.window.windowHandle(), Qt::Key_Escape);
     EXPECT_FALSE(test.find("Цвет")) << "the panel hears the next key";
 }
 
