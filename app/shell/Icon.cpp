@@ -3,8 +3,10 @@
 #include <QIconEngine>
 #include <QPainter>
 #include <QSvgRenderer>
+#include <functional>
 #include <map>
 #include <memory>
+#include <utility>
 
 namespace tidewell {
 
@@ -45,27 +47,26 @@ std::unique_ptr<QSvgRenderer> makeRenderer(Icon icon, const QColor& color) {
     return std::make_unique<QSvgRenderer>(svg.toUtf8());
 }
 
+/// Draws an icon anew at each size.
 class IconEngine final : public QIconEngine {
   public:
-    IconEngine(Icon icon, const QColor& color) : icon_(icon), color_(color) {}
+    using Draw = std::function<void(QPainter&, const QRect&, QIcon::Mode)>;
+    explicit IconEngine(Draw draw) : draw_(std::move(draw)) {}
 
     void paint(QPainter* painter, const QRect& place, QIcon::Mode mode, QIcon::State) override {
-        QColor color = color_;
-        if (mode == QIcon::Disabled) color.setAlphaF(0.5F);
-        paintIcon(*painter, icon_, place, color);
+        draw_(*painter, place, mode);
     }
-    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
+    QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State) override {
         QPixmap picture(size);
         picture.fill(Qt::transparent);
         QPainter painter(&picture);
-        paint(&painter, QRect({}, size), mode, state);
+        draw_(painter, QRect({}, size), mode);
         return picture;
     }
     QIconEngine* clone() const override { return new IconEngine(*this); }
 
   private:
-    Icon icon_;
-    QColor color_;
+    Draw draw_;
 };
 
 } // namespace
@@ -81,11 +82,19 @@ void paintIcon(QPainter& painter, Icon icon, const QRectF& place, const QColor& 
 }
 
 QIcon qIcon(Icon icon, const QColor& color) {
-    return QIcon(new IconEngine(icon, color));
+    return QIcon(new IconEngine([icon, color](QPainter& painter, const QRect& place, QIcon::Mode mode) {
+        QColor shown = color;
+        if (mode == QIcon::Disabled) shown.setAlphaF(0.5F);
+        paintIcon(painter, icon, place, shown);
+    }));
 }
 
+// Qt would read the file by itself, but only with a plugin that may not be installed.
 QIcon applicationIcon() {
-    return QIcon(QStringLiteral(":/tidewell.svg"));
+    return QIcon(new IconEngine([](QPainter& painter, const QRect& place, QIcon::Mode) {
+        static QSvgRenderer renderer(QStringLiteral(":/tidewell.svg"));
+        renderer.render(&painter, place);
+    }));
 }
 
 } // namespace tidewell
