@@ -27,7 +27,7 @@ bool hasControlAndOption(const KeyEvent& event) {
     return event.modifiers.contains({KeyModifier::control, KeyModifier::option});
 }
 
-/// Return, Tab, Backspace and Escape: keys with a character that Meta must not treat as text.
+/// Return, Tab, Backspace and Escape: keys with a character that is no text for Meta and Control.
 std::optional<Key> specialKey(KeyCode code) {
     switch (code) {
     case KeyCode::enter: return Key::enter;
@@ -67,14 +67,13 @@ std::string keypadText(Key key, const KeyEvent& event) {
 }
 
 /// What Control with a key sends without the protocol.
-std::optional<char> controlByteOf(const KeyEvent& event, bool backspaceIsControlH) {
+std::optional<char> controlByteOf(const KeyEvent& event) {
     const auto typed = singleScalar(event.charactersIgnoringModifiers);
     if (typed) {
         if (const auto byte = controlByte(*typed)) return byte;
     }
     const auto character = singleScalar(event.characters);
-    if (character == 0x7F) return backspaceIsControlH ? '\b' : '\x7f';
-    if (character && *character < 0x20) return static_cast<char>(*character);
+    if (character && (*character < 0x20 || *character == 0x7F)) return static_cast<char>(*character);
     return typed ? controlByte(*typed, baseLayoutKey(event.code)) : std::nullopt;
 }
 
@@ -105,7 +104,7 @@ void TerminalKeyboardRouter::keyDownWithProtocol(const KeyEvent& event) {
     if (sendFunctionalKey(event, type)) return;
 
     const bool isMeta = event.modifiers.contains(KeyModifier::option) && optionActsAsMeta(event);
-    if (isMeta && sendOptionMetaSpecialKey(event, type)) return;
+    if (isMeta && sendSpecialKey(event, type)) return;
     const bool hasControl = event.modifiers.contains(KeyModifier::control);
     if ((isMeta || hasControl) && sendPress(textKeyEvent(event, type), event)) return;
     editOrType(event);
@@ -119,9 +118,11 @@ void TerminalKeyboardRouter::keyDownWithoutProtocol(const KeyEvent& event) {
     }
     if (moveByOption(event) || sendLegacyFunctionalKey(event)) return;
     const bool hasOption = event.modifiers.contains(KeyModifier::option);
-    if (hasOption && optionActsAsMeta(event)) return sendWithMeta(event);
-    if (event.modifiers.contains(KeyModifier::control))
-        return hasOption ? editOrType(event) : sendWithControl(event);
+    const bool isMeta = hasOption && optionActsAsMeta(event);
+    const bool hasControl = event.modifiers.contains(KeyModifier::control);
+    if ((isMeta || hasControl) && sendSpecialKey(event, pressType(event))) return;
+    if (isMeta) return sendWithMeta(event);
+    if (hasControl) return hasOption ? editOrType(event) : sendWithControl(event);
     if (event.modifiers.contains(KeyModifier::function) && sendPlainFunctionKey(event)) return;
     editOrType(event);
 }
@@ -230,7 +231,6 @@ bool TerminalKeyboardRouter::scrollsPage(Key key) {
 }
 
 void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
-    if (sendOptionMetaSpecialKey(event, pressType(event))) return;
     if (event.modifiers.contains(KeyModifier::control)) {
         sendPress(textKeyEvent(event, pressType(event)), event);
     } else if (!typesNothing(event.charactersIgnoringModifiers)) {
@@ -241,8 +241,7 @@ void TerminalKeyboardRouter::sendWithMeta(const KeyEvent& event) {
 void TerminalKeyboardRouter::sendWithControl(const KeyEvent& event) {
     if (event.code == KeyCode::space) return sendBytes({"\0", 1}, event);
     if (event.charactersIgnoringModifiers.empty()) return editOrType(event);
-    const bool isControlH = host_.backspaceSendsControlH() || host_.keyboardModes().backarrowKeyMode;
-    if (const auto byte = controlByteOf(event, isControlH)) sendBytes({&*byte, 1}, event);
+    if (const auto byte = controlByteOf(event)) sendBytes({&*byte, 1}, event);
 }
 
 /// Option that types characters is no modifier to a key that types none.
@@ -286,12 +285,10 @@ bool TerminalKeyboardRouter::optionSideMatches(const KeyEvent& event) const {
     std::unreachable();
 }
 
-bool TerminalKeyboardRouter::sendOptionMetaSpecialKey(const KeyEvent& event, Type type) {
+bool TerminalKeyboardRouter::sendSpecialKey(const KeyEvent& event, Type type) {
     const auto key = specialKey(event.code);
-    if (!key) return false;
-    KittyKeyEvent special{.key = *key, .modifiers = modifiers(event), .eventType = type};
-    special.modifiers.insert(KittyKeyboardModifier::alt);
-    return sendPress(special, event);
+    return key &&
+           sendPress(KittyKeyEvent{.key = *key, .modifiers = modifiers(event), .eventType = type}, event);
 }
 
 KittyKeyboardModifiers TerminalKeyboardRouter::modifiers(const KeyEvent& event) const {

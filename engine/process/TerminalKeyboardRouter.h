@@ -52,7 +52,7 @@ class TerminalKeyboardRouter {
                                               std::string_view text = {}) const;
 
     bool sendFunctionalKey(const platform::KeyEvent& event, KittyKeyboardEventType type);
-    bool sendOptionMetaSpecialKey(const platform::KeyEvent& event, KittyKeyboardEventType type);
+    bool sendSpecialKey(const platform::KeyEvent& event, KittyKeyboardEventType type);
     bool sendPress(const std::optional<KittyKeyEvent>& key, const platform::KeyEvent& event);
     bool sendKittyEvent(const KittyKeyEvent& event);
     void sendBytes(std::string_view bytes, const platform::KeyEvent& event);
