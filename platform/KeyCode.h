@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 namespace platform {
 
@@ -95,6 +96,12 @@ enum class KeyCode : std::uint16_t {
     down = 125,
     up = 126,
 };
+
+/// What the keys type on a US keyboard, by code, alone and with Shift. A blank where no such key is.
+inline constexpr std::u32string_view usCharacters = U"asdfhgzxcv bqweryt123465=97-80]ou[ip lj'k;\\,/nm.  `";
+inline constexpr std::u32string_view usShiftedCharacters =
+    U"ASDFHGZXCV BQWERYT!@#$^%+(&_*)}OU{IP LJ\"K:|<?NM>  ~";
+static_assert(usShiftedCharacters.size() == usCharacters.size());
 
 enum class KeypadUse : std::uint8_t {
     digits,

@@ -92,6 +92,13 @@ bool isArrow(KeyCode code) {
     return code >= KeyCode::left && code <= KeyCode::up;
 }
 
+std::optional<char32_t> characterAt(KeyCode code, std::u32string_view characters) {
+    if (code == KeyCode::space) return U' ';
+    const auto index = static_cast<std::size_t>(code);
+    if (index >= characters.size() || characters[index] == U' ') return std::nullopt;
+    return characters[index];
+}
+
 } // namespace
 
 std::optional<Key> functionalKey(const platform::KeyEvent& event) {
@@ -109,12 +116,11 @@ std::optional<Key> functionalKey(const platform::KeyEvent& event) {
 }
 
 std::optional<char32_t> baseLayoutKey(KeyCode code) {
-    /// By code; a blank where no such key is.
-    constexpr std::u32string_view characters = U"asdfhgzxcv bqweryt123465=97-80]ou[ip lj'k;\\,/nm.  `";
-    if (code == KeyCode::space) return U' ';
-    const auto index = static_cast<std::size_t>(code);
-    if (index >= characters.size() || characters[index] == U' ') return std::nullopt;
-    return characters[index];
+    return characterAt(code, platform::usCharacters);
+}
+
+std::optional<char32_t> shiftedBaseLayoutKey(KeyCode code) {
+    return characterAt(code, platform::usShiftedCharacters);
 }
 
 std::optional<ModifierKeyChange> modifierKeyChange(const platform::KeyEvent& event) {

@@ -13,6 +13,8 @@ std::optional<KittyFunctionalKey> functionalKey(const platform::KeyEvent& event)
 
 /// What the key types on a US keyboard without modifiers.
 std::optional<char32_t> baseLayoutKey(platform::KeyCode code);
+/// The same with Shift.
+std::optional<char32_t> shiftedBaseLayoutKey(platform::KeyCode code);
 
 struct ModifierKeyChange {
     KittyFunctionalKey key;

@@ -77,6 +77,18 @@ std::optional<char> controlByteOf(const KeyEvent& event) {
     return typed ? controlByte(*typed, baseLayoutKey(event.code)) : std::nullopt;
 }
 
+bool isControlSpace(const KeyEvent& event) {
+    return event.modifiers.contains(KeyModifier::control) && event.code == KeyCode::space;
+}
+
+/// Programs know a key by what it types without Shift: Meta-< is Shift and Meta with the comma.
+std::optional<char32_t> plainCharacter(const KeyEvent& event) {
+    if (isControlSpace(event)) return U' ';
+    const std::string& typed =
+        event.plainCharacters.empty() ? event.charactersIgnoringModifiers : event.plainCharacters;
+    return typesNothing(typed) ? std::nullopt : firstScalar(platform::lowercased(typed));
+}
+
 /// Programs know Meta's keys from the Latin alphabet. Where the layout has none, the place of the key tells.
 std::string textWithMeta(const KeyEvent& event) {
     const std::string& typed = event.charactersIgnoringModifiers;
@@ -166,19 +178,12 @@ void TerminalKeyboardRouter::insertText(std::string_view text) {
 
 /// A release is reported only for a press that was.
 void TerminalKeyboardRouter::keyUp(const KeyEvent& event) {
-    const auto reported = reportedPresses_.extract(event.code);
-    if (!reported) return;
+    if (!reportedPresses_.contains(event.code)) return;
+    const auto release = kittyEvent(event, Type::release); // with the name of the press
+    reportedPresses_.erase(event.code);
 
-    const KittyKeyboardFlags flags = host_.keyboardModes().kittyFlags;
-    if (!flags.contains(KittyKeyboardFlag::reportEvents)) return;
-    auto release = kittyEvent(event, Type::release);
-    if (!release) return;
-    if (std::holds_alternative<Key>(release->key)) {
-        if (reported.mapped()) release->key = *reported.mapped();
-    } else if (!flags.contains(KittyKeyboardFlag::reportAllKeys) && isTypingKey(event.code)) {
-        return;
-    }
-    sendKittyEvent(*release);
+    const bool reportsAll = host_.keyboardModes().kittyFlags.contains(KittyKeyboardFlag::reportAllKeys);
+    if (release && (reportsAll || !isTypingKey(event.code))) sendKittyEvent(*release);
 }
 
 void TerminalKeyboardRouter::flagsChanged(const KeyEvent& event) {
@@ -311,26 +316,43 @@ Key TerminalKeyboardRouter::swapHorizontal(Key key) const {
     return key == Key::right ? Key::left : key;
 }
 
+/// A key that is held keeps the name of its press, whatever becomes of Control and of the layout.
+template <typename Name>
+std::optional<Name> TerminalKeyboardRouter::heldName(KeyCode code) const {
+    const auto held = reportedPresses_.find(code);
+    const Name* name = held == reportedPresses_.end() ? nullptr : std::get_if<Name>(&held->second);
+    return name ? std::optional(*name) : std::nullopt;
+}
+
+/// Programs know chords from the Latin alphabet, and few of them ask for the place of a key.
+std::optional<char32_t> TerminalKeyboardRouter::keyName(const KeyEvent& event,
+                                                        std::optional<char32_t> typed) const {
+    if (const auto name = heldName<char32_t>(event.code)) return name;
+    const bool isChord =
+        modifiers(event).intersects({KittyKeyboardModifier::alt, KittyKeyboardModifier::ctrl});
+    if (!typed || isLatin(*typed) || !isChord || !usesProtocol()) return typed;
+    return baseLayoutKey(event.code).value_or(*typed);
+}
+
 std::optional<KittyKeyEvent> TerminalKeyboardRouter::kittyEvent(const KeyEvent& event, Type type) const {
-    if (const auto key = functionalKey(event))
-        return KittyKeyEvent{.key = *key, .modifiers = modifiers(event), .eventType = type};
-    return textKeyEvent(event, type);
+    const auto key = functionalKey(event);
+    if (!key) return textKeyEvent(event, type);
+    return KittyKeyEvent{
+        .key = heldName<Key>(event.code).value_or(*key), .modifiers = modifiers(event), .eventType = type};
 }
 
 std::optional<KittyKeyEvent> TerminalKeyboardRouter::textKeyEvent(const KeyEvent& event, Type type,
                                                                   std::string_view text) const {
-    const bool hasControl = event.modifiers.contains(KeyModifier::control);
-    const bool isControlSpace = hasControl && event.code == KeyCode::space;
-    // Programs know a key by what it types without Shift: Meta-< is Shift and Meta with the comma.
-    const std::string& typed =
-        event.plainCharacters.empty() ? event.charactersIgnoringModifiers : event.plainCharacters;
-    if (!isControlSpace && typesNothing(typed)) return std::nullopt;
-    const char32_t key = isControlSpace ? U' ' : *firstScalar(platform::lowercased(typed));
-
+    const auto typed = plainCharacter(event);
+    const auto key = keyName(event, typed);
+    if (!key) return std::nullopt;
     KittyKeyEvent result{
-        .key = key, .modifiers = modifiers(event), .eventType = type, .text = std::string(text)};
-    if (event.modifiers.contains(KeyModifier::shift) && !isControlSpace)
-        result.shiftedKey = firstScalar(hasControl ? event.shiftedCharacters : event.characters);
+        .key = *key, .modifiers = modifiers(event), .eventType = type, .text = std::string(text)};
+    const bool hasControl = event.modifiers.contains(KeyModifier::control);
+    if (event.modifiers.contains(KeyModifier::shift) && !isControlSpace(event))
+        result.shiftedKey = key != typed
+                                ? shiftedBaseLayoutKey(event.code)
+                                : firstScalar(hasControl ? event.shiftedCharacters : event.characters);
     const auto base = baseLayoutKey(event.code);
     if (base != key) result.baseLayoutKey = base;
     return result;
@@ -349,9 +371,8 @@ bool TerminalKeyboardRouter::sendFunctionalKey(const KeyEvent& event, Type type)
 /// A press after which the program may want to hear of the release.
 bool TerminalKeyboardRouter::sendPress(const std::optional<KittyKeyEvent>& key, const KeyEvent& event) {
     if (!key || !sendKittyEvent(*key)) return false;
-    const Key* functional = std::get_if<Key>(&key->key);
     if (host_.keyboardModes().kittyFlags.contains(KittyKeyboardFlag::reportEvents))
-        reportedPresses_.try_emplace(event.code, functional ? std::optional(*functional) : std::nullopt);
+        reportedPresses_.try_emplace(event.code, key->key);
     return true;
 }
 

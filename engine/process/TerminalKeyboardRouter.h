@@ -46,6 +46,9 @@ class TerminalKeyboardRouter {
 
     KittyKeyboardModifiers modifiers(const platform::KeyEvent& event) const;
     KittyFunctionalKey swapHorizontal(KittyFunctionalKey key) const;
+    template <typename Name>
+    std::optional<Name> heldName(platform::KeyCode code) const;
+    std::optional<char32_t> keyName(const platform::KeyEvent& event, std::optional<char32_t> typed) const;
     std::optional<KittyKeyEvent> kittyEvent(const platform::KeyEvent& event,
                                             KittyKeyboardEventType type) const;
     std::optional<KittyKeyEvent> textKeyEvent(const platform::KeyEvent& event, KittyKeyboardEventType type,
@@ -58,8 +61,8 @@ class TerminalKeyboardRouter {
     void sendBytes(std::string_view bytes, const platform::KeyEvent& event);
 
     TerminalKeyboardHost& host_;
-    /// Keys whose release the program waits for, and as what it knows those without a character.
-    std::map<platform::KeyCode, std::optional<KittyFunctionalKey>> reportedPresses_;
+    /// Keys whose release the program waits for, and as what it knows them.
+    std::map<platform::KeyCode, KittyKey> reportedPresses_;
 };
 
 } // namespace cobaltine

@@ -81,12 +81,6 @@ constexpr NamedCharacter namedCharacters[] = {
     {Qt::Key_Menu, KeyCharacter::menu},
 };
 
-/// Places of the letters and signs, for platforms that know none.
-constexpr std::u32string_view charactersByPlace = U"asdfhgzxcv bqweryt123465=97-80]ou[ip lj'k;\\,/nm.  `";
-/// What Shift makes of them in the US layout.
-constexpr std::u32string_view shiftedByPlace = U"ASDFHGZXCV BQWERYT!@#$^%+(&_*)}OU{IP LJ\"K:|<?NM>  ~";
-static_assert(shiftedByPlace.size() == charactersByPlace.size());
-
 char32_t namedCharacter(int key) {
     if (key >= Qt::Key_F1 && key <= Qt::Key_F35)
         return KeyCharacter::f1 + static_cast<char32_t>(key - Qt::Key_F1);
@@ -114,7 +108,7 @@ KeyCode codeOfPlace(const QKeyEvent& event) {
     if (event.key() == Qt::Key_Space) return KeyCode::space;
     const auto letter = static_cast<char32_t>(
         event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z ? event.key() - Qt::Key_A + 'a' : event.key());
-    const std::size_t place = letter == U' ' ? std::u32string_view::npos : charactersByPlace.find(letter);
+    const std::size_t place = letter == U' ' ? std::u32string_view::npos : usCharacters.find(letter);
     return place == std::u32string_view::npos ? KeyCode{firstUnnamedCode} : static_cast<KeyCode>(place);
 }
 
@@ -151,10 +145,10 @@ void typesAlways(KeyEvent& result) {
 /// many have signs of the US one. Else nothing.
 QString withoutShift(QChar sign, KeyCode code) {
     const auto place = static_cast<std::size_t>(code);
-    if (place >= charactersByPlace.size()) return {};
-    const char32_t plain = charactersByPlace[place];
+    if (place >= usCharacters.size()) return {};
+    const char32_t plain = usCharacters[place];
     const bool isOnDigit = !sign.isDigit() && plain >= U'0' && plain <= U'9';
-    return isOnDigit || shiftedByPlace[place] == sign.unicode() ? QString(QChar(plain)) : QString();
+    return isOnDigit || usShiftedCharacters[place] == sign.unicode() ? QString(QChar(plain)) : QString();
 }
 
 /// What a key of letters, signs or digits types. Where the layout isn't known, Qt's name of the key must do.
@@ -290,7 +284,7 @@ KeyModifiers KeyReader::modifiers(const QKeyEvent& event, const Key& key) const 
 std::optional<QKeyCombination> chordByPlace(const QKeyEvent& event) {
     if (event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z) return std::nullopt;
     const auto place = static_cast<std::size_t>(codeOfPlace(event));
-    const char32_t character = place < charactersByPlace.size() ? charactersByPlace[place] : U' ';
+    const char32_t character = place < usCharacters.size() ? usCharacters[place] : U' ';
     if (character == U' ') return std::nullopt;
     const bool isLetter = character >= U'a' && character <= U'z';
     const auto key = static_cast<Qt::Key>(isLetter ? character - U'a' + Qt::Key_A : character);

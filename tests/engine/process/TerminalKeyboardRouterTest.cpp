@@ -361,7 +361,12 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {kitty(1), us, "Super-a", "\033[97;9u"},
         {kitty(1), us, "Ctrl-Space", "\033[32;5u"},
         {kitty(1), russian, "c", "с"},
-        {kitty(1), russian, "Ctrl-c", "\033[1089;5u"},
+        {kitty(1), russian, "Ctrl-c", "\033[99;5u"},
+        {kitty(1), russian, "Ctrl-[", "\033[91;5u"},
+        {kitty(1), russian, "Ctrl-`", "\033[96;5u"},
+        {kitty(1), russian, "Alt-c", "\033[99;3u"},
+        {kitty(1), russian, "Ctrl-Alt-c", "\033[99;7u"},
+        {kitty(1), russian, "Super-c", "\033[1089;9u"},
         {kitty(1), us, "Escape", "\033[27u"},
         {kitty(1), us, "Return", "\r"},
         {kitty(1), us, "Shift-Return", "\033[13;2u"},
@@ -406,9 +411,11 @@ TEST(TerminalKeyboardRouter, turnsKeysIntoBytes) {
         {kitty(4), us, "F1", "\033OP"},
         {kitty(5), us, "Ctrl-a", "\033[97;5u"},
         {kitty(5), us, "Ctrl-Shift-a", "\033[97:65;6u"},
-        {kitty(5), russian, "Ctrl-c", "\033[1089::99;5u"},
         {kitty(5), us, "Alt-Shift-/", "\033[47:63;4u"},
-        {kitty(5), russian, "Ctrl-Shift-c", "\033[1089:1057:99;6u"},
+        {kitty(5), russian, "Ctrl-c", "\033[99;5u"},
+        {kitty(5), russian, "Ctrl-Shift-c", "\033[99:67;6u"},
+        {kitty(5), russian, "Alt-Shift-;", "\033[59:58;4u"},
+        {kitty(5), russian, "Alt-/", "\033[46::47;3u"},
 
         // 8, all keys
         {kitty(8), us, "a", "\033[97u"},
@@ -586,6 +593,37 @@ TEST(TerminalKeyboardRouter, swapsArrowsForTextFromRightToLeft) {
     EXPECT_EQ(type(host, "Alt-Right"), "\033b");
     host.modes = kitty(3);
     EXPECT_EQ(type(host, "Left"), "\033[C\033[1;1:3C") << "press and release name the same key";
+}
+
+TEST(TerminalKeyboardRouter, callsAKeyTheSameFromItsPressToItsRelease) {
+    struct Case {
+        std::string_view pressed;
+        Layout layoutBefore;
+        std::string_view released;
+        Layout layoutAfter;
+        std::string_view bytes;
+    };
+    const Case cases[] = {
+        {"Ctrl-c", russian, "c", russian, "\033[99;5u\033[99;1:2u\033[99;1:3u"},
+        {"c", russian, "Ctrl-c", russian, "\033[1089u\033[1089;5:2u\033[1089;5:3u"},
+        {"c", us, "c", russian, "\033[99u\033[99;1:2u\033[99;1:3u"},
+        {"c", russian, "c", us, "\033[1089u\033[1089;1:2u\033[1089;1:3u"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.pressed << ", then " << each.released);
+        Host host;
+        host.modes = kitty(10);
+        host.router.keyDown(chord(each.pressed, each.layoutBefore));
+        KeyEvent event = chord(each.released, each.layoutAfter);
+        event.isRepeat = true;
+        host.router.keyDown(event);
+        event.isRepeat = false;
+        event.type = KeyEvent::Type::up;
+        host.router.keyUp(event);
+        EXPECT_EQ(host.sent, each.bytes);
+        host.sent.clear();
+        EXPECT_EQ(type(host, "c", us), "\033[99u\033[99;1:3u") << "the next press names it anew";
+    }
 }
 
 TEST(TerminalKeyboardRouter, sendsTextThatDeadKeysAndInputMethodsMake) {
