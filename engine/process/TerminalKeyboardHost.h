@@ -29,8 +29,8 @@ class TerminalKeyboardHost {
     virtual OptionMetaSide optionAsMetaSide() const { return OptionMetaSide::both; }
     virtual bool backspaceSendsControlH() const = 0;
     virtual bool swapsHorizontalArrowKeys() const = 0;
-    /// Full-screen programs have it, and nobody edits a line there.
-    virtual bool isOnAlternateScreen() const { return false; }
+    /// Nobody edits a line of a shell then.
+    virtual bool hasFullScreenProgram() const { return false; }
     /// What the key types together with the dead keys before it, which is nothing as long as they wait for
     /// more. None where no dead key is at work.
     virtual std::optional<std::string> textWithDeadKeys() { return std::nullopt; }

@@ -202,7 +202,7 @@ void TerminalKeyboardRouter::flagsChanged(const KeyEvent& event) {
 bool TerminalKeyboardRouter::moveByOption(const KeyEvent& event) {
     constexpr platform::KeyModifiers others{KeyModifier::shift, KeyModifier::control, KeyModifier::command};
     if (!event.modifiers.contains(KeyModifier::option) || event.modifiers.intersects(others)) return false;
-    if (host_.isOnAlternateScreen()) return false;
+    if (host_.hasFullScreenProgram()) return false;
 
     const bool isApplication = host_.keyboardModes().applicationCursor;
     const bool isSwapped = host_.swapsHorizontalArrowKeys();

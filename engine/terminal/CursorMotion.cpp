@@ -160,7 +160,9 @@ void cmdVPositionRelative(Terminal& terminal, const CsiParameters& parameters, s
 }
 
 void cmdCursorPosition(Terminal& terminal, const CsiParameters& parameters, std::string_view) {
+    const std::int64_t row = terminal.buffer().y();
     setCursor(terminal, indexOf(parameters, 1), indexOf(parameters, 0));
+    terminal.placesCursor |= terminal.buffer().y() != row;
 }
 
 /// Differs from CUP: in origin mode the cursor may leave the scroll region at the bottom.
@@ -210,6 +212,7 @@ void cmdRestoreCursor(Terminal& terminal, const CsiParameters& parameters, std::
     if (!hasNoParameters(parameters)) return;
     Buffer& buffer = movedBuffer(terminal);
     const Buffer::SavedCursor saved = buffer.savedCursor;
+    terminal.placesCursor = false; // it wrote a clock or the like elsewhere, and is back
     buffer.setX(std::clamp<std::int64_t>(saved.x, 0, terminal.cols() - 1));
     buffer.setY(std::clamp<std::int64_t>(saved.y, 0, terminal.rows() - 1));
     buffer.setPendingWrap(saved.pendingWrap);

@@ -141,6 +141,7 @@ void cmdEraseInLine(Terminal& terminal, const CsiParameters& parameters, std::st
 
 void cmdEraseInDisplay(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
     terminal.buffer().setPendingWrap(false);
+    terminal.placesCursor = false;
     const std::optional<Extent> wanted = extent(parameters);
     if (!wanted) {
         if (parameters[0] == 3) eraseScrollback(terminal);

@@ -118,6 +118,11 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     Buffer& normalBuffer() { return *normalBuffer_; }
     Buffer& altBuffer() { return *altBuffer_; }
     bool isCurrentBufferAlternate() const { return buffer_ == altBuffer_.get(); }
+    /// Also one that stays on the normal screen, so that the wheel scrolls back. That is how tmux runs in
+    /// byobu.
+    bool hasFullScreenProgram() const {
+        return isCurrentBufferAlternate() || (modes.applicationCursor && placesCursor);
+    }
 
     /// The line shown in a row, counted from the top of what the user sees; none outside the screen.
     BufferLine* getLine(std::int64_t row);
@@ -260,6 +265,9 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     bool userScrolling = false; ///< the user has scrolled back, and new lines must not move the view
     /// The cursor was moved: the next character of any width begins a cell of its own.
     bool cursorStartsNewGrapheme = false;
+    /// The program puts the cursor wherever it wants on the screen. Whoever edits a line moves it by steps,
+    /// and has erased what stood below.
+    bool placesCursor = false;
     SemanticPromptClickBehavior semanticPromptClickBehavior;
     SubmissionScanner submissionScanner;
     TerminalProgramStatusStore programStatus;

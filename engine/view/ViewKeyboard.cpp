@@ -78,7 +78,7 @@ auto ViewKeyboard::readFacts(bool isPress) const -> Facts {
         if (isPress) parts_.selection->setActive(false); // typing hides the selection
         return Facts{.modes = cobaltine::keyboardModes(hostInputModes(terminal)),
                      .mayAskForSwappedArrows = terminal.bidiArrowKeySwap,
-                     .isOnAlternateScreen = terminal.isCurrentBufferAlternate()};
+                     .hasFullScreenProgram = terminal.hasFullScreenProgram()};
     });
 }
 

@@ -31,7 +31,7 @@ class ViewKeyboard final : TerminalKeyboardHost {
     struct Facts {
         TerminalKeyboardModes modes;
         bool mayAskForSwappedArrows = false; ///< in a row that reads from right to left
-        bool isOnAlternateScreen = false;
+        bool hasFullScreenProgram = false;
     };
     Facts readFacts(bool isPress) const;
     Facts facts() const;
@@ -47,7 +47,7 @@ class ViewKeyboard final : TerminalKeyboardHost {
     OptionMetaSide optionAsMetaSide() const override { return settings.optionAsMetaSide; }
     bool backspaceSendsControlH() const override { return settings.backspaceSendsControlH; }
     bool swapsHorizontalArrowKeys() const override;
-    bool isOnAlternateScreen() const override { return facts().isOnAlternateScreen; }
+    bool hasFullScreenProgram() const override { return facts().hasFullScreenProgram; }
     std::optional<std::string> textWithDeadKeys() override;
 
     void keyboardRouterSend(const TerminalKeyEvent& event, std::string_view bytes) override {

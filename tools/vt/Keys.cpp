@@ -88,6 +88,9 @@ class Keyboard : TerminalKeyboardHost {
     bool optionAsMetaKey() const override { return true; }
     bool backspaceSendsControlH() const override { return false; }
     bool swapsHorizontalArrowKeys() const override { return false; }
+    bool hasFullScreenProgram() const override {
+        return terminal_->terminalLock.withLock([&] { return terminal_->hasFullScreenProgram(); });
+    }
 
     void keyboardRouterSend(const TerminalKeyEvent&, std::string_view bytes) override { sent_ += bytes; }
     void keyboardRouterSend(std::string_view bytes) override { sent_ += bytes; }

@@ -2,6 +2,30 @@
 
 using namespace cobaltine;
 
+TEST(Screens, knowWhetherAProgramHasAllOfThem) {
+    const struct {
+        const char* what;
+        const char* output;
+        bool hasFullScreenProgram;
+    } cases[] = {
+        {"an editor", "\033[?1049h", true},
+        {"it has ended", "\033[?1049h\033[?1h\033[3;1H~\033[?1l\033[?1049l", false},
+        {"tmux on the normal screen", "\033[?1h\033[H\033[2J\r\n\r\n[0] sh\033[1;1H$ ", true},
+        {"its shell lists files", "\033[?1h\033[H\033[2J\r\n\r\n[0] sh\033[1;1H$ \r\na b\033[A\033[2C", true},
+        {"it has ended", "\033[?1h\033[H\033[2J\r\n\r\n[0] sh\033[1;1H$ \033[?1l", false},
+        {"a shell lists files below its line", "\033[J$ \033[?1h\r\na b\033[J\033[A\033[2C", false},
+        {"it was cleared", "\r\n$ \033[?1h\033[H\033[2J\033[J$ ", false},
+        {"and puts the cursor where it stands", "\r\n$ \033[?1h\033[H\033[2J\033[1;1H$ ", false},
+        {"with a clock in the corner", "\r\n\033[J\0337\033[1;6H12:00\0338$ \033[?1h", false},
+    };
+    for (const auto& each : cases) {
+        Screen screen;
+        screen.feed(each.output);
+        EXPECT_EQ(screen->hasFullScreenProgram(), each.hasFullScreenProgram)
+            << each.what << ": " << each.output;
+    }
+}
+
 TEST(Screens, areResizedWhenTheyAreSeen) {
     Screen screen({.cols = 10, .rows = 4});
     screen.feed("0123456789abc\r\n$ \0337\r\n\r\n\033[?1049h\033[Hediting\033[2;2H");

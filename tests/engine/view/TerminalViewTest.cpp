@@ -101,6 +101,7 @@ TEST(TerminalView, altWithAnArrowMovesByWordsUnlessAProgramHasTheScreen) {
     EXPECT_EQ(sentAfter("\033[?1049h"), "\033[1;3D");
     EXPECT_EQ(sentAfter("\033[?1h"), "\033[1;3D");
     EXPECT_EQ(sentAfter("\033[?1049l"), "\033b");
+    EXPECT_EQ(sentAfter("\r\nstatus\033[H"), "\033[1;3D") << "it stays on the normal screen";
 }
 
 TEST(TerminalView, anAccentWaitsForItsLetterOnlyWhileTheKeyboardIsItsOwn) {
