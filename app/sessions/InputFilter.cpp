@@ -49,6 +49,7 @@ void InputFilter::outputArrived(const SessionScreen& screen) {
 void InputFilter::connectionEnded() {
     unfinished_.clear();
     lineBuffer_.begin();
+    recalled_ = {};
     sentScreen_.reset();
     modelTask_.cancel();
     publish({});
@@ -89,6 +90,7 @@ std::optional<std::string> InputFilter::acceptSuggestion(std::string_view input)
 
 void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& screen) {
     SentInput sent{.beginsLine = lineBuffer_.text() == ""};
+    if (sent.beginsLine) recalled_.begins(screen);
     lineBuffer_.type(input, [&] { submit(sent, screen); });
     if (input.contains('\x03')) unfinished_.clear(); // Ctrl+C
     sent.opensEditor = std::exchange(afterControlX_, input == "\x18") && input == "\x05";

@@ -2,6 +2,7 @@
 
 #include "app/sessions/CommandCompleter.h"
 #include "app/sessions/CommandGuard.h"
+#include "app/sessions/RecalledLine.h"
 #include "app/sessions/SentInput.h"
 #include "app/sessions/SessionScreen.h"
 #include "app/sessions/TypedInput.h"
@@ -57,6 +58,8 @@ class InputFilter {
     void connectionEnded();
 
     const CommandHints& hints() const { return hints_; }
+    /// Where the user's lines have begun.
+    const RecalledLine& recalledLine() const { return recalled_; }
 
   private:
     struct Danger {
@@ -84,6 +87,7 @@ class InputFilter {
 
     const Helpers helpers_;
     TypedLine lineBuffer_;
+    RecalledLine recalled_;
     bool afterControlX_ = false;
     std::string unfinished_; ///< what was sent of a command that a backslash at its end continues
     CommandHints hints_;

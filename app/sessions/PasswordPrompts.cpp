@@ -1,12 +1,10 @@
 #include "app/sessions/PasswordPrompts.h"
 
-#include "app/sessions/CommandLine.h"
 #include "platform/Characters.h"
 #include "platform/Text.h"
 
 #include <algorithm>
 #include <ranges>
-#include <utility>
 
 namespace tidewell {
 
@@ -37,15 +35,6 @@ std::size_t findWord(std::string_view word, std::string_view text) {
 
 bool mentionsSudo(std::string_view text) {
     return findWord("sudo", text) != text.npos;
-}
-
-/// What stands for the server in a prompt like "user@server:~$ "; empty where nothing does.
-std::string_view serverIn(std::string_view prompt) {
-    const std::size_t at = prompt.find('@');
-    if (at == prompt.npos) return {};
-    prompt.remove_prefix(at + 1);
-    const auto* end = std::ranges::find_if_not(prompt, [](char c) { return isWordPart(c) || c == '.'; });
-    return {prompt.begin(), end};
 }
 
 /// Servers also ask for one-time passwords, and for a new one in place of one that has expired.
@@ -94,27 +83,14 @@ bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
     line = platform::trimmed(line);
     if (!line.starts_with("sudo ")) return true;
     std::string_view above = platform::trimmed(screen.above.back());
-    if (above.empty() && hasBreak) above = platform::trimmed(screen.above[1]);
+    if (above.empty() && hasBreak) above = platform::trimmed(screen.above.end()[-2]);
     if (above.starts_with("> ")) above.remove_prefix(2); // the end of a line that a backslash continued
     const std::string_view call =
         line.substr(0, line.find_first_of(" \r\n", std::string_view("sudo ").size()));
     if (!above.empty()) // the line, its end, or what sudo has to say first
         return above.contains(call) || line.contains(above) || above.starts_with("sudo");
-    const std::string lecture = platform::lowercased(screen.above[1]);
+    const std::string lecture = platform::lowercased(screen.above.end()[-2]);
     return lecture.contains("#3)") || lecture.contains("password") || lecture.contains("пароль");
-}
-
-/// A shell's line stands behind a prompt, one of a text at the edge, like one that was typed ahead. Its last
-/// letters may be still to come.
-bool isInEditor(std::string_view line, const SessionScreen& screen) {
-    std::string_view row = screen.beforeCursor().substr(screen.row);
-    row.remove_prefix(std::min(row.find_first_not_of(" 0123456789"), row.size())); // the line's number
-    return screen.isAlternate && platform::trimmed(line).starts_with(platform::trimmed(row));
-}
-
-/// Not the Return that a greeting waits for.
-bool isCommand(const std::optional<std::string>& line) {
-    return !line || !platform::trimmed(*line).empty();
 }
 
 /// Whether a refusal stands above sudo's latest question, which may be answered by now. Looks no further up
@@ -137,68 +113,13 @@ bool showsRefusal(const SessionScreen& screen) {
 
 void PasswordPrompts::start(platform::Instant now, const std::optional<std::string>& command) {
     startedAt_ = now;
-    sentLogin_ = sentSudo_ = gaveUpSudo_ = hasFound_ = isFound_ = hasLeft_ = false;
-    recalled_ = {};
-    sentScreen_.reset();
-    unseen_.reset();
-    server_.reset();
-    sudoLine_.reset();
-    // No line stands above the question of the first one. It is the application's own.
-    if (command && mentionsSudo(*command)) sudoLine_ = "";
+    sentLogin_ = sentSudo_ = gaveUpSudo_ = false;
+    calls_ = SudoCalls(command && mentionsSudo(*command) ? std::optional("") : std::nullopt);
 }
 
 void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input) {
-    look(screen); // the user may be faster than the next look at the screen
-    if (input.beginsLine) {
-        recalled_.begins(screen);
-        isFound_ = std::exchange(hasFound_, false);
-        if (sentScreen_ != screen) sentScreen_.reset(); // the shell has shown what it ran
-    }
-    sudoLine_.reset();
-    if (input.opensEditor) {
-        unseen_ = {.line = std::string(platform::trimmed(screen.line)), .screen = screen};
-        hasFound_ = true;
-    }
-    if (input.lines.empty()) return;
-
-    if (unseen_ && unseen_->screen.isAlternate == screen.isAlternate) {
-        const bool isOnlyPutThere =
-            screen.above == unseen_->screen.above || screen.above.back().ends_with(unseen_->line);
-        hasLeft_ |= !isOnlyPutThere;
-        unseen_.reset();
-    }
-    for (const auto& typed : input.lines) noteSent(typed, screen);
-    sentScreen_ = screen;
-    const std::string_view server = serverIn(screen.prompt());
-    if (!server_ && std::ranges::any_of(input.lines, isCommand) && recalled_.isAtShell(screen))
-        server_ = server;
-    const bool isElsewhere = !server.empty() && server != server_; // an alias or a pane of tmux led there
-    if (!input.endsLine || hasLeft_ || isElsewhere) sudoLine_.reset();
-}
-
-/// One reading that leads elsewhere is enough.
-void PasswordPrompts::noteSent(const std::optional<std::string>& typed, const SessionScreen& screen) {
-    SessionScreen shown = screen;
-    if (typed && !typed->empty()) shown.line.resize(screen.cursor); // behind it, the shell may propose more
-    std::vector<std::string> lines = recalled_.readings(shown);
-    if (typed) {
-        lines.push_back(*typed);
-        if (!screen.isAlternate) lines.emplace_back(screen.shownOf(*typed));
-    } else if (recalled_.isLost(screen)) {
-        const bool isPromptHere = server_ && !server_->empty() && serverIn(screen.prompt()) == server_;
-        const bool mayBeginAnywhere = !isPromptHere && !screen.isAlternate; // a text in an editor doesn't
-        hasLeft_ |= mayBeginAnywhere && leadsElsewhere(screen.line, LineStart::unknownPrompt);
-        lines.emplace_back(screen.wholeCommand());
-    }
-
-    const bool isKnown = typed && !isFound_;
-    sudoLine_.reset();
-    for (const std::string& line : lines) {
-        hasLeft_ |= !isInEditor(line, screen) && leadsElsewhere(line);
-        if (callsSudo(line) && (!isKnown || typed->contains(line))) sudoLine_ = line;
-    }
-    hasFound_ = !typed || typed->contains('!');
-    if (typed && leadsOutOfSight(*typed)) unseen_ = {.line = *typed, .screen = screen};
+    lookForRefusal(screen); // the user may be faster than the next look at the screen
+    calls_.sent(screen, input);
 }
 
 std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, const SshTerminalUse& ssh,
@@ -222,29 +143,21 @@ std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& scr
 }
 
 std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& screen) {
-    look(screen);
+    lookForRefusal(screen);
+    calls_.look(screen);
     const std::string_view question = screen.question();
-    if (gaveUpSudo_ || hasLeft_ || !sudoLine_ || !isSudoQuestion(question)) return std::nullopt;
-    if (!isMeant(user_, question) || !mayBeSudo(*sudoLine_, screen)) return std::nullopt;
-    sudoLine_.reset();
+    const auto line = calls_.line();
+    if (gaveUpSudo_ || !line || !isSudoQuestion(question)) return std::nullopt;
+    if (!isMeant(user_, question) || !mayBeSudo(*line, screen)) return std::nullopt;
+    calls_.answered();
     sentSudo_ = true;
     // After a Return, ssh takes "~" for the beginning of a command to itself. Ctrl+U keeps it from that.
     return (password_.starts_with('~') ? "\x15" : "") + password_ + "\r";
 }
 
-/// For what speaks against an answer. A refusal comes in one piece with the next question, which nobody may
-/// have called for.
-void PasswordPrompts::look(const SessionScreen& screen) {
-    const auto leads = [](std::string_view line) { return leadsElsewhere(line); };
+/// A refusal comes in one piece with the next question, which nobody may have called for.
+void PasswordPrompts::lookForRefusal(const SessionScreen& screen) {
     if (sentSudo_ && !gaveUpSudo_) gaveUpSudo_ = showsRefusal(screen);
-    if (sentScreen_ && sentScreen_->above != screen.above)
-        hasLeft_ |= std::ranges::any_of(recalled_.sentReadings(screen), leads);
-    if (!unseen_ || screen == unseen_->screen) return;
-    if (const auto line = RecalledLine::completed(unseen_->line, screen)) {
-        hasLeft_ |= leads(*line);
-        if (unseen_->line.starts_with("!sudo")) sudoLine_ = *line;
-        unseen_.reset();
-    }
 }
 
 } // namespace tidewell

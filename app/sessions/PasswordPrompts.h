@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/sessions/RecalledLine.h"
 #include "app/sessions/SentInput.h"
 #include "app/sessions/SessionScreen.h"
 #include "app/sessions/SshTerminalUse.h"
+#include "app/sessions/SudoCalls.h"
 #include "app/vault/VaultData.h"
 #include "platform/Time.h"
 
@@ -17,8 +17,7 @@ namespace tidewell {
 ///
 /// Anybody can print something that looks like a question for a password. So the login password goes only to
 /// the tab's own ssh while that reads an answer, and the sudo password only to a sudo that the user called on
-/// the host itself. Whoever has gone on from there gets none until the next login: only the screen could tell
-/// that they are back, and the other side prints there.
+/// the host itself.
 class PasswordPrompts {
   public:
     explicit PasswordPrompts(const HostEntry& host)
@@ -34,32 +33,16 @@ class PasswordPrompts {
                                       platform::Instant now);
 
   private:
-    /// A line that only the shell knows whole, like "!42".
-    struct Unseen {
-        std::string line;
-        SessionScreen screen; ///< at its Return
-    };
-
     std::optional<std::string> answerLogin(const SessionScreen& screen, platform::Instant now);
     std::optional<std::string> answerSudo(const SessionScreen& screen);
-    void noteSent(const std::optional<std::string>& typed, const SessionScreen& screen);
-    void look(const SessionScreen& screen);
+    void lookForRefusal(const SessionScreen& screen);
 
     std::string password_;
     AuthMethod auth_;
     std::string user_; ///< whose password it is; empty when only ssh knows
     platform::Instant startedAt_{};
     bool sentLogin_ = false;
-    std::optional<std::string> sudoLine_; ///< the last thing sent, if it calls sudo and is not answered yet
-    RecalledLine recalled_;
-    bool hasFound_ = false; ///< the last Return may only have put a line there, for the next one to run
-    bool isFound_ = false;  ///< the line may have begun so
-    /// At the last Return, until the next line begins: the shell may still change the line, or have to show
-    /// it.
-    std::optional<SessionScreen> sentScreen_{};
-    std::optional<Unseen> unseen_{};    ///< until the shell has shown it
-    bool hasLeft_ = false;              ///< a line led to another machine
-    std::optional<std::string> server_; ///< as the shell's first prompt names it; empty where it names none
+    SudoCalls calls_;
     bool sentSudo_ = false;
     bool gaveUpSudo_ = false; ///< sudo has refused the password
 };

@@ -12,7 +12,7 @@ namespace {
 constexpr std::size_t mostPrompts = 3;
 
 /// Clocks and counters go on in a prompt, and one sign tells the mode of vi's keys.
-bool beginsWithPrompt(std::string_view text, std::string_view prompt) {
+bool fits(std::string_view text, std::string_view prompt) {
     const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
     if (text.size() < prompt.size()) return false;
     int others = 0;
@@ -32,15 +32,26 @@ void RecalledLine::begins(const SessionScreen& screen) {
     if (prompts_.size() > mostPrompts) prompts_.erase(prompts_.begin());
 }
 
+bool RecalledLine::beginsWithPrompt(std::string_view row) const {
+    return std::ranges::any_of(prompts_, [&](const std::string& prompt) { return fits(row, prompt); });
+}
+
+std::string_view RecalledLine::prompt(const SessionScreen& screen) const {
+    const bool isKnown = !prompts_.empty() && screen.line.starts_with(prompts_.back());
+    return isKnown ? std::string_view(prompts_.back()) : screen.prompt();
+}
+
 std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) const {
     if (const auto command = screen.searchedCommand()) return {std::string(*command)};
-    std::string text = screen.line;
-    std::vector<std::string> found = behindPrompts(text);
-    // The prompt of a command of several lines stands further up. In an editor, only text does.
-    for (const std::string& row : screen.above | std::views::reverse) {
-        if (!found.empty() || screen.isAlternate) break;
-        text.insert(0, row + "\n");
-        found = behindPrompts(text);
+    std::vector<std::string> found = behindPrompts(screen.line);
+    if (!found.empty() || screen.isAlternate) return found; // in an editor, only text stands further up
+    // The prompt of a command of several lines.
+    std::string rest = "\n" + screen.line;
+    for (const std::string& line : screen.above | std::views::reverse) {
+        found = behindPrompts(line);
+        for (std::string& command : found) command += rest;
+        if (!found.empty()) break;
+        rest.insert(0, "\n" + line);
     }
     return found;
 }
@@ -71,7 +82,7 @@ bool RecalledLine::isAtShell(const SessionScreen& screen) const {
 std::vector<std::string> RecalledLine::behindPrompts(std::string_view text) const {
     std::vector<std::string> commands;
     for (const std::string& prompt : prompts_)
-        if (beginsWithPrompt(text, prompt)) commands.emplace_back(text.substr(prompt.size()));
+        if (fits(text, prompt)) commands.emplace_back(text.substr(prompt.size()));
     return commands;
 }
 

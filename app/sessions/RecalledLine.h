@@ -18,6 +18,12 @@ class RecalledLine {
     /// The line's first key is about to be sent.
     void begins(const SessionScreen& screen);
 
+    /// The row begins with a prompt where lines have begun.
+    bool beginsWithPrompt(std::string_view row) const;
+    /// Of the line at the cursor. Nothing but the line before its first key tells one without a sign like
+    /// "$".
+    std::string_view prompt(const SessionScreen& screen) const;
+
     /// What the line at the cursor may be.
     std::vector<std::string> readings(const SessionScreen& screen) const;
     /// Nobody can tell where that line begins: the prompt has changed since, or was never seen.

@@ -36,8 +36,9 @@ void SSHTerminalView::startSsh(const cobaltine::LocalProcess::Program& program) 
     if (typed && !typed->empty()) sendOn(bytes(*typed));
 }
 
-SessionScreen SSHTerminalView::screen() const {
-    return terminal()->terminalLock.withLock([&] { return SessionScreen::of(*terminal()); });
+SessionScreen SSHTerminalView::screen(const SessionScreen::PromptTest& beginsWithPrompt) const {
+    return terminal()->terminalLock.withLock(
+        [&] { return SessionScreen::of(*terminal(), beginsWithPrompt); });
 }
 
 QRect SSHTerminalView::linePlace() const {

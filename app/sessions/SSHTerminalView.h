@@ -31,7 +31,7 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     void setClosed(bool closed);
     void startSsh(const cobaltine::LocalProcess::Program& program);
 
-    SessionScreen screen() const;
+    SessionScreen screen(const SessionScreen::PromptTest& beginsWithPrompt = {}) const;
     /// Where the line at the cursor stands, in the widget. Empty where that can't be told.
     QRect linePlace() const;
     SshTerminalUse sshTerminalUse() const;

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <tuple>
 
 namespace tidewell {
 
@@ -31,6 +32,9 @@ std::size_t firstPromptEnd(std::string_view line) {
     }
     return end == line.npos ? 0 : end;
 }
+
+/// Of the lines above the cursor's own, so many are always read. A question needs no more.
+constexpr std::ptrdiff_t nearest = 3;
 
 /// The rows around the cursor, in the ring.
 class Rows {
@@ -61,6 +65,20 @@ class Rows {
     }
 
     std::int64_t longestWay() const { return longestLine / buffer_.cols() + 1; }
+
+    /// Of the line to which the row belongs.
+    std::int64_t firstOfLine(std::int64_t row) const {
+        const std::int64_t end = row - longestWay();
+        while (row > end && goesOn(row - 1)) --row;
+        return row;
+    }
+
+    /// From `first` up to, not including, `end`.
+    std::string text(std::int64_t first, std::int64_t end) const {
+        std::string joined;
+        for (std::int64_t row = first; row < end; ++row) joined += text(row);
+        return joined;
+    }
 
   private:
     cobaltine::Buffer& buffer_;
@@ -128,28 +146,50 @@ std::optional<std::string_view> SessionScreen::searchedCommand() const {
     return text.substr(found + end.size());
 }
 
-SessionScreen SessionScreen::of(cobaltine::Terminal& terminal) {
+bool SessionScreen::operator==(const SessionScreen& other) const {
+    const auto own = [](const SessionScreen& screen) {
+        return std::tie(screen.line, screen.cursor, screen.row, screen.rowsAbove, screen.rowsBelow,
+                        screen.isAlternate);
+    };
+    return own(*this) == own(other) && isBelowTheSame(other);
+}
+
+bool SessionScreen::isBelowTheSame(const SessionScreen& other) const {
+    return std::equal(above.end() - nearest, above.end(), other.above.end() - nearest);
+}
+
+SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest& beginsWithPrompt) {
     terminal.terminalLock.preconditionLocked();
     const Rows rows(terminal.buffer());
-    const std::int64_t cursor = rows.cursor();
-    std::int64_t first = cursor, last = cursor;
-    while (cursor - first < rows.longestWay() && rows.goesOn(first - 1)) --first;
+    const std::int64_t cursor = rows.cursor(), first = rows.firstOfLine(cursor);
+    std::int64_t last = cursor;
     while (last - cursor < rows.longestWay() && rows.goesOn(last)) ++last;
 
-    SessionScreen screen{.rowsAbove = cursor - first,
+    SessionScreen screen{.line = rows.text(first, cursor),
+                         .rowsAbove = cursor - first,
                          .rowsBelow = last - cursor,
                          .isAlternate = terminal.isCurrentBufferAlternate()};
-    for (std::int64_t row = first; row < cursor; ++row) screen.line += rows.text(row);
     screen.row = screen.line.size();
     const std::string before = rows.textBeforeCursor(), whole = rows.text(cursor);
     screen.line += before;
     screen.cursor = screen.line.size();
     if (whole.size() > before.size()) screen.line += whole.substr(before.size());
-    for (std::int64_t row = cursor + 1; row <= last; ++row) screen.line += rows.text(row);
+    screen.line += rows.text(cursor + 1, last + 1);
 
-    std::int64_t row = cursor;
-    for (auto text = screen.above.rbegin(); text != screen.above.rend() && row > 0; ++text)
-        *text = rows.text(--row);
+    // In a full-screen program, only text stands further up.
+    std::int64_t begin = first;
+    if (beginsWithPrompt && !screen.isAlternate && !beginsWithPrompt(screen.line)) {
+        while (begin > 0 && !beginsWithPrompt(rows.text(begin - 1))) --begin;
+        begin = begin > 0 ? begin - 1 : first;
+    }
+    screen.above.clear();
+    for (std::int64_t end = first; end > 0 && (end > begin || std::ssize(screen.above) < nearest);) {
+        const std::int64_t start = std::max(rows.firstOfLine(end - 1), end > begin ? begin : 0);
+        screen.above.push_back(rows.text(start, end));
+        end = start;
+    }
+    screen.above.resize(static_cast<std::size_t>(std::max(std::ssize(screen.above), nearest)));
+    std::ranges::reverse(screen.above);
     return screen;
 }
 

@@ -1,11 +1,12 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace cobaltine {
 class Terminal;
@@ -23,10 +24,14 @@ struct SessionScreen {
     std::size_t cursor = 0;                    ///< so many bytes of the line stand before the cursor
     std::size_t row = 0;                       ///< where the cursor's own row begins in the line
     std::int64_t rowsAbove = 0, rowsBelow = 0; ///< of the line, around the cursor's own
-    std::array<std::string, 3> above{};        ///< the rows above that one, the nearest last
     bool isAlternate = false;                  ///< a full-screen program shows
+    /// The lines above that one, the nearest last: three at least, and all down from a command's first one
+    /// where that was sought. Without a line there, they are empty.
+    std::vector<std::string> above = std::vector<std::string>(3);
 
-    bool operator==(const SessionScreen&) const = default;
+    /// The same is shown. How far up it was read makes no difference.
+    bool operator==(const SessionScreen& other) const;
+    bool isBelowTheSame(const SessionScreen& other) const;
 
     std::string_view beforeCursor() const { return std::string_view(line).substr(0, cursor); }
     std::string_view behindCursor() const { return std::string_view(line).substr(cursor); }
@@ -51,8 +56,11 @@ struct SessionScreen {
     /// What bash has found for Ctrl+R, as in "(reverse-i-search)`su': sudo ls".
     std::optional<std::string_view> searchedCommand() const;
 
-    /// The caller holds the terminal's lock.
-    static SessionScreen of(cobaltine::Terminal& terminal);
+    /// Tells a row that begins with a prompt.
+    using PromptTest = std::function<bool(std::string_view row)>;
+    /// The caller holds the terminal's lock. With a test, the command at the cursor is read whole, however
+    /// many lines it has. That is for keys: above a flood of output nothing is to be sought.
+    static SessionScreen of(cobaltine::Terminal& terminal, const PromptTest& beginsWithPrompt = {});
 };
 
 } // namespace tidewell

@@ -77,7 +77,11 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
           .mainQueue = helpers_.mainQueue,
           .guard = helpers_.guard,
           .completer = helpers_.completer,
-          .screen = [this] { return view_->screen(); },
+          .screen =
+              [this] {
+                  return view_->screen(
+                      [this](std::string_view row) { return input_.recalledLine().beginsWithPrompt(row); });
+              },
           .guardEnabled = [this] { return helpers_.settings[setting::commandGuard]; },
           .suggestionsEnabled = [] { return true; },
           .soundAlarm = [this] { helpers_.playSound("dialog-warning"); },

@@ -21,7 +21,8 @@ constexpr SshTerminalUse loggedIn{.echoes = false, .isRaw = true};
 
 constexpr std::string_view sudoQuestion = "[sudo] password for me: ";
 
-SessionScreen showing(std::string_view line, std::array<std::string, 3> above = {}) {
+SessionScreen showing(std::string_view line, std::vector<std::string> above = {}) {
+    above.resize(3);
     return {.line = std::string(line), .cursor = line.size(), .above = std::move(above)};
 }
 
@@ -136,7 +137,7 @@ TEST_F(SudoTest, mayBeCalledByTheTabsOwnCommand) {
 TEST_F(SudoTest, asksBeforeItRunsAnything) {
     struct Case {
         std::string line;
-        std::array<std::string, 3> above;
+        std::vector<std::string> above;
         bool isAnswered = true;
     };
     const std::string lecture = "    #3) With great power comes great responsibility.";
@@ -274,7 +275,7 @@ TEST_F(SudoTest, isStillAnsweredAfterALineThatNeverRan) {
 }
 
 TEST_F(SudoTest, isStillAnsweredAfterACancelledSshThoughTheEchoIsLate) {
-    const std::array<std::string, 3> above{"", "", "➜  ~ ssh there^C"};
+    const std::vector<std::string> above{"", "", "➜  ~ ssh there^C"};
     prompts.typed(showing("➜  ~ ", above), {.beginsLine = true});
     prompts.typed(showing("➜  ~ sudo l", above), {.endsLine = true, .lines = {"sudo ls"}});
     EXPECT_FALSE(answers(showing("➜  ~ sudo ls", above)));
@@ -387,7 +388,7 @@ TEST_F(SudoTest, readsWhatStoodInTheLineBeforeItsFirstKey) {
 TEST_F(SudoTest, hearsWhatALineOutOfTheHistoryWas) {
     struct Case {
         std::string sent;
-        std::array<std::string, 3> above;
+        std::vector<std::string> above;
         bool isAnsweredLater = true;
     };
     const Case cases[] = {
@@ -400,7 +401,7 @@ TEST_F(SudoTest, hearsWhatALineOutOfTheHistoryWas) {
         {"sudo !42", {"$ sudo !42", "sudo docker exec -it box sh", ""}, false},
     };
     for (const Case& example : cases) {
-        SCOPED_TRACE(example.sent + " | " + example.above[1]);
+        SCOPED_TRACE(example.sent + " | " + testing::PrintToString(example.above));
         prompts.start({}, {});
         typed(example.sent);
         EXPECT_FALSE(answers(showing("", example.above)));
