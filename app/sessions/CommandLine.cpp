@@ -106,7 +106,7 @@ constexpr std::string_view shellWords[] = {
     "if",   "then", "elif",    "else",    "while",  "until",     "do",  "!",  "{",   "time", "-p",
     "exec", "eval", "command", "builtin", "noglob", "nocorrect", "and", "or", "not", "begin"};
 
-constexpr std::string_view remoteShells[] = {"ssh", "slogin", "autossh", "mosh", "telnet"};
+constexpr std::string_view remoteShells[] = {"ssh", "slogin", "autossh", "mosh", "telnet", "lxc-attach"};
 
 struct Door {
     std::string_view program;
@@ -117,7 +117,8 @@ constexpr Door doors[] = {
     {"docker", "attach"},    {"docker-compose", "exec"}, {"docker-compose", "run"},
     {"podman", "attach"},    {"kubectl", "exec"},        {"kubectl", "attach"},
     {"machinectl", "shell"}, {"machinectl", "login"},    {"vagrant", "ssh"},
-    {"lxc", "exec"},         {"lxc", "shell"},
+    {"lxc", "exec"},         {"lxc", "shell"},           {"incus", "exec"},
+    {"incus", "shell"},      {"virsh", "console"},       {"pct", "enter"},
 };
 
 /// A program whose arguments are a command with its own.
@@ -189,22 +190,29 @@ std::string_view shellText(Words arguments) {
     return hasText ? std::string_view(option[1]) : std::string_view();
 }
 
-/// "docker run -it …": the container gets what is typed. Not so with "docker exec web nginx -t".
+/// "docker run -it …": the container gets what is typed. Not so in the background, and not with "docker exec
+/// web nginx -t" or "docker run image ls -lt".
 bool runsInTerminal(std::string_view program, Words arguments) {
     constexpr std::string_view runners[] = {"docker", "podman", "kubectl"};
     constexpr Launcher exec{"exec", "euw"};
-    constexpr std::string_view longOptions[] = {"--interactive", "--stdin", "--tty"};
-    const auto givesTerminal = [&](std::string_view word) {
-        if (word.starts_with("--")) return isAmong(longOptions, word);
-        return word.starts_with('-') && word.find_first_of("it") != word.npos;
-    };
     const auto verb = std::ranges::find_if(
         arguments, [&](std::string_view word) { return word == "run" || word == exec.program; });
     if (!isAmong(runners, program) || verb == arguments.end()) return false;
     if (isAmong(arguments, "compose")) return true;
+
     Words options{verb + 1, arguments.end()};
     if (*verb == exec.program) options = {options.begin(), launched(options, exec).begin()};
-    return std::ranges::any_of(options, givesTerminal);
+    bool isInBackground = false;
+    for (const std::string_view word : options) {
+        const std::string_view letters =
+            word.substr(0, word.find_first_of("acehlmpuvw")); // then comes a value
+        const bool isShort = word.starts_with('-') && !word.starts_with("--");
+        isInBackground |= word == "--detach" || (isShort && letters.contains('d'));
+        if (word == "--interactive" || word == "--stdin" || word == "--tty" ||
+            (isShort && letters.find_first_of("it") != letters.npos))
+            return !isInBackground;
+    }
+    return false;
 }
 
 /// "!42" and "^old^new" stand for a line out of the shell's history.
@@ -266,6 +274,15 @@ bool callsSudo(std::string_view line) {
         if (words.empty()) return false;
         const std::string_view program = withoutPath(words.front());
         return program == "sudo" || program == "sudoedit";
+    });
+}
+
+bool startsShell(std::string_view line) {
+    const auto isOption = [](std::string_view word) { return word.starts_with('-'); };
+    return std::ranges::any_of(Reader(line).commands(), [&](const Command& command) {
+        const Words words = called(command);
+        return !words.empty() && isAmong(shells, withoutPath(words.front())) &&
+               std::ranges::all_of(words.subspan(1), isOption); // and no script
     });
 }
 

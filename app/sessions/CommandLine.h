@@ -10,6 +10,9 @@ namespace tidewell {
 /// One of its commands is sudo itself, which asks for a password before it does anything.
 bool callsSudo(std::string_view line);
 
+/// One of its commands is another shell on the same machine, which may have another prompt.
+bool startsShell(std::string_view line);
+
 enum class LineStart {
     command,
     unknownPrompt, ///< so any word may be the first of the command

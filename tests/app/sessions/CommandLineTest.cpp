@@ -64,6 +64,8 @@ const LineCase lines[] = {
     {"podman run --interactive image sh", elsewhere},
     {"docker compose run web sh", elsewhere},
     {":!ssh evil", elsewhere}, // out of an editor
+    {"docker run -itv /a:/b image", elsewhere},
+    {"incus exec box sh", elsewhere},
     {"sudo ssh evil", both},
     {"sudo -nu joe ssh evil", both},
     {"sudo --user joe -- ssh evil", both},
@@ -81,6 +83,9 @@ const LineCase lines[] = {
     {"docker ps; docker logs box", nothing},
     {"echo docker exec", nothing},
     {"docker run -d --restart always image", nothing},
+    {"docker run --name box -dit image", nothing},
+    {"podman run -d -it image", nothing},
+    {"docker run --rm alpine ls -lt", nothing},
     {"sudo docker exec -u me web nginx -t", sudo}, // the option is nginx's
     {"docker compose up -d", nothing},
     {"sudoedit /etc/hosts", sudo},
@@ -95,6 +100,13 @@ TEST(CommandLine, tellsWhatIsCalled) {
         EXPECT_EQ(callsSudo(example.line), example.calls == sudo || example.calls == both);
         EXPECT_EQ(leadsElsewhere(example.line), example.calls == elsewhere || example.calls == both);
     }
+}
+
+TEST(CommandLine, mayStartAnotherShell) {
+    for (const char* line : {"bash", "exec /bin/zsh -l", "cd /; fish"})
+        EXPECT_TRUE(startsShell(line)) << line;
+    for (const char* line : {"", "bash deploy.sh", "sh -c 'ssh evil'", "bash-completion", "man bash"})
+        EXPECT_FALSE(startsShell(line)) << line;
 }
 
 TEST(CommandLine, mayComeOutOfTheHistory) {
