@@ -62,7 +62,9 @@ bool isLoginQuestion(std::string_view text) {
 
 bool isSudoQuestion(std::string_view text) {
     const std::string question = platform::lowercased(platform::trimmed(text));
-    return question.starts_with("[sudo]") && question.ends_with(':') &&
+    // The newer one, written in Rust, asks "[sudo: authenticate] Password:".
+    const bool isFromSudo = question.starts_with("[sudo]") || question.starts_with("[sudo: ");
+    return isFromSudo && question.ends_with(':') &&
            (question.contains("password") || question.contains("пароль"));
 }
 
@@ -82,14 +84,15 @@ bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
     const bool hasBreak = line.ends_with('\n') || line.ends_with('\r'); // it was pasted with it
     line = platform::trimmed(line);
     if (!line.starts_with("sudo ")) return true;
-    std::string_view above = platform::trimmed(screen.above.back());
-    if (above.empty() && hasBreak) above = platform::trimmed(screen.above.end()[-2]);
-    if (above.starts_with("> ")) above.remove_prefix(2); // the end of a line that a backslash continued
+    const auto rows = screen.aboveRow();
+    std::string_view above = platform::trimmed(rows.back());
+    if (above.empty() && hasBreak) above = platform::trimmed(rows.end()[-2]);
+    above = RecalledLine::withoutSign(above); // the end of a command of several lines
     const std::string_view call =
         line.substr(0, line.find_first_of(" \r\n", std::string_view("sudo ").size()));
     if (!above.empty()) // the line, its end, or what sudo has to say first
         return above.contains(call) || line.contains(above) || above.starts_with("sudo");
-    const std::string lecture = platform::lowercased(screen.above.end()[-2]);
+    const std::string lecture = platform::lowercased(rows.end()[-2]);
     return lecture.contains("#3)") || lecture.contains("password") || lecture.contains("пароль");
 }
 
@@ -97,7 +100,7 @@ bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
 /// than to the line that called sudo, or to its question before.
 bool showsRefusal(const SessionScreen& screen) {
     bool isAboveQuestion = isSudoQuestion(screen.question());
-    for (const std::string& row : screen.above | std::views::reverse) {
+    for (const std::string_view row : screen.aboveRow() | std::views::reverse) {
         if (!isAboveQuestion) {
             isAboveQuestion = isSudoQuestion(row);
             continue;
@@ -117,8 +120,14 @@ void PasswordPrompts::start(platform::Instant now, const std::optional<std::stri
     calls_ = SudoCalls(command && mentionsSudo(*command) ? std::optional("") : std::nullopt);
 }
 
+void PasswordPrompts::change(const std::string& password) {
+    password_ = password;
+    sentSudo_ = gaveUpSudo_ = false; // only the old one was refused
+}
+
 void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input) {
     lookForRefusal(screen); // the user may be faster than the next look at the screen
+    if (isSudoQuestion(screen.question())) sentSudo_ = false; // from now on, the slips are the user's own
     calls_.sent(screen, input);
 }
 
@@ -136,7 +145,7 @@ std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& scr
     if (auth_ != AuthMethod::password || !isLoginQuestion(question)) return std::nullopt;
     // The same question once more: the server has refused the answer, and sudo would, too.
     const auto isSame = [&](std::string_view row) { return platform::trimmed(row) == question; };
-    gaveUpSudo_ |= sentLogin_ && std::ranges::any_of(screen.above, isSame);
+    gaveUpSudo_ |= sentLogin_ && std::ranges::any_of(screen.aboveRow(), isSame);
     if (sentLogin_ || now - startedAt_ >= longestLogin) return std::nullopt;
     sentLogin_ = true;
     return password_ + "\r";

@@ -23,6 +23,8 @@ class PasswordPrompts {
     explicit PasswordPrompts(const HostEntry& host)
         : password_(host.password), auth_(host.auth), user_(host.username) {}
 
+    /// The vault has another one by now.
+    void change(const std::string& password);
     /// ssh was started, perhaps with a command of its own.
     void start(platform::Instant now, const std::optional<std::string>& command);
     /// The user is about to send something. What sudo finds typed ahead it takes for the password.
@@ -43,7 +45,7 @@ class PasswordPrompts {
     platform::Instant startedAt_{};
     bool sentLogin_ = false;
     SudoCalls calls_;
-    bool sentSudo_ = false;
+    bool sentSudo_ = false;   ///< to the latest question, unless the user answered it
     bool gaveUpSudo_ = false; ///< sudo has refused the password
 };
 

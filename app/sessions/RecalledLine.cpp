@@ -24,6 +24,7 @@ bool fits(std::string_view text, std::string_view prompt) {
 } // namespace
 
 void RecalledLine::begins(const SessionScreen& screen) {
+    if (wantsMore(screen)) return;
     const std::string_view before = screen.beforeCursor();
     // Right behind another Return, nothing may stand there yet; in an editor, the number of its line.
     if (before.find_first_not_of(" 0123456789") == before.npos) return;
@@ -37,8 +38,37 @@ bool RecalledLine::beginsWithPrompt(std::string_view row) const {
 }
 
 std::string_view RecalledLine::prompt(const SessionScreen& screen) const {
-    const bool isKnown = !prompts_.empty() && screen.line.starts_with(prompts_.back());
-    return isKnown ? std::string_view(prompts_.back()) : screen.prompt();
+    if (const auto known = promptOf(screen.line); !known.empty()) return known;
+    if (screen.prompt().contains('@')) return screen.prompt(); // it was still to come at the first key
+    for (const std::string& line : screen.above | std::views::reverse)
+        if (const auto known = promptOf(line); !known.empty()) return known;
+    return screen.prompt();
+}
+
+/// The shortest one that fits: in a longer one, the shell had put a line there before its first key.
+std::string_view RecalledLine::promptOf(std::string_view line) const {
+    std::string_view shortest;
+    for (const std::string_view prompt : prompts_)
+        if (line.starts_with(prompt) && (shortest.empty() || prompt.size() < shortest.size()))
+            shortest = prompt;
+    return shortest;
+}
+
+bool RecalledLine::wantsMore(const SessionScreen& screen) const {
+    const std::string_view before = screen.beforeCursor();
+    if (before.empty() || !withoutSign(before).empty() || beginsWithPrompt(before)) return false;
+    for (const std::string_view line : screen.above | std::views::reverse) {
+        if (beginsWithPrompt(line)) return true;
+        if (withoutSign(line).size() == line.size()) return false;
+    }
+    return false;
+}
+
+std::string_view RecalledLine::withoutSign(std::string_view row) {
+    // Such as "> ", and "for heredoc> " in zsh. Fish only indents.
+    const std::size_t end = row.find_first_not_of("abcdefghijklmnopqrstuvwxyz ");
+    if (end != row.npos && row.substr(end).starts_with("> ")) return row.substr(end + 2);
+    return row.substr(std::min(row.find_first_not_of(' '), row.size()));
 }
 
 std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) const {
@@ -46,12 +76,12 @@ std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) con
     std::vector<std::string> found = behindPrompts(screen.line);
     if (!found.empty() || screen.isAlternate) return found; // in an editor, only text stands further up
     // The prompt of a command of several lines.
-    std::string rest = "\n" + screen.line;
+    std::string rest = "\n" + std::string(withoutSign(screen.line));
     for (const std::string& line : screen.above | std::views::reverse) {
         found = behindPrompts(line);
         for (std::string& command : found) command += rest;
         if (!found.empty()) break;
-        rest.insert(0, "\n" + line);
+        rest.insert(0, "\n" + std::string(withoutSign(line)));
     }
     return found;
 }
@@ -62,21 +92,16 @@ bool RecalledLine::isLost(const SessionScreen& screen) const {
 }
 
 std::vector<std::string> RecalledLine::sentReadings(const SessionScreen& screen) const {
-    for (const std::string& row : screen.above | std::views::reverse)
+    for (const std::string_view row : screen.aboveRow() | std::views::reverse)
         if (auto found = behindPrompts(row); !found.empty()) return found;
     return {};
 }
 
 std::optional<std::string> RecalledLine::completed(std::string_view line, const SessionScreen& screen) {
-    const auto isSent = [&](std::string_view row) { return row.ends_with(line); };
-    const auto sent = std::ranges::find_if(screen.above, isSent);
-    const bool hasMore = sent != screen.above.end() && sent + 1 != screen.above.end();
-    return hasMore ? std::optional(sent[1]) : std::nullopt;
-}
-
-bool RecalledLine::isAtShell(const SessionScreen& screen) const {
-    if (prompts_.empty() || !screen.line.starts_with(prompts_.back())) return false;
-    return !std::string_view(":?]").contains(platform::trimmed(prompts_.back()).back());
+    const auto above = screen.aboveRow();
+    const auto sent = std::ranges::find_if(above, [&](std::string_view row) { return row.ends_with(line); });
+    const bool hasMore = sent != above.end() && sent + 1 != above.end();
+    return hasMore ? std::optional(std::string(sent[1])) : std::nullopt;
 }
 
 std::vector<std::string> RecalledLine::behindPrompts(std::string_view text) const {

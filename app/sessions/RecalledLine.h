@@ -20,9 +20,13 @@ class RecalledLine {
 
     /// The row begins with a prompt where lines have begun.
     bool beginsWithPrompt(std::string_view row) const;
-    /// Of the line at the cursor. Nothing but the line before its first key tells one without a sign like
+    /// Of the command at the cursor. Nothing but the line before its first key tells one without a sign like
     /// "$".
     std::string_view prompt(const SessionScreen& screen) const;
+    /// There is no new one: the shell asks for more of the command above, like a text up to its "EOF".
+    bool wantsMore(const SessionScreen& screen) const;
+    /// Without what the shell shows before such a line, as in "> EOF".
+    static std::string_view withoutSign(std::string_view row);
 
     /// What the line at the cursor may be.
     std::vector<std::string> readings(const SessionScreen& screen) const;
@@ -32,10 +36,9 @@ class RecalledLine {
     std::vector<std::string> sentReadings(const SessionScreen& screen) const;
     /// What the shell has made of a line like "!42": it shows that below, and runs it.
     static std::optional<std::string> completed(std::string_view line, const SessionScreen& screen);
-    /// The prompt is one of a shell, and no question.
-    bool isAtShell(const SessionScreen& screen) const;
 
   private:
+    std::string_view promptOf(std::string_view line) const;
     std::vector<std::string> behindPrompts(std::string_view text) const;
 
     std::vector<std::string> prompts_; ///< the latest last

@@ -92,6 +92,12 @@ bool speaksOfSecret(std::string_view text) {
     return lowered.contains("password") || lowered.contains("пароль") || lowered.contains("passphrase");
 }
 
+std::vector<std::string_view> SessionScreen::aboveRow() const {
+    std::vector<std::string_view> rows(above.begin(), above.end());
+    if (row > 0) rows.push_back(beforeCursor().substr(0, row));
+    return rows;
+}
+
 std::string_view SessionScreen::question() const {
     if (!platform::trimmed(behindCursor()).empty()) return {};
     std::string_view text = beforeCursor().substr(row);

@@ -33,6 +33,9 @@ struct SessionScreen {
     bool operator==(const SessionScreen& other) const;
     bool isBelowTheSame(const SessionScreen& other) const;
 
+    /// What stands above the cursor's own row, the nearest last: three at least, like `above`. A line that
+    /// fills the row above seems to go on at the cursor, whatever stands there.
+    std::vector<std::string_view> aboveRow() const;
     std::string_view beforeCursor() const { return std::string_view(line).substr(0, cursor); }
     std::string_view behindCursor() const { return std::string_view(line).substr(cursor); }
 

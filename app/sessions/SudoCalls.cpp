@@ -12,15 +12,37 @@ namespace tidewell {
 
 namespace {
 
-/// What stands for the server in a prompt like "user@server:~$ "; empty where nothing does.
-std::string_view serverIn(std::string_view prompt) {
-    const auto isPart = [](unsigned char c) {
-        return c >= 0x80 || std::isalnum(c) || c == '.' || c == '_' || c == '-';
-    };
-    const std::size_t at = prompt.find('@');
-    if (at == prompt.npos) return {};
-    prompt.remove_prefix(at + 1);
-    return {prompt.begin(), std::ranges::find_if_not(prompt, isPart)};
+/// What tells one server from another in a prompt like "me@web:~$ ", "[10:15] web ~ ❯ " or "web% ". Behind
+/// the folder only branches and the like follow.
+struct Names {
+    std::vector<std::string> names{};
+    bool mayBeFolder = false; ///< as in "➜  etc "
+
+    explicit Names(std::string_view prompt) {
+        const auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
+        const auto isPart = [](unsigned char c) {
+            return std::isalnum(c) || c == '.' || c == '_' || c == '-';
+        };
+        const std::size_t folder = prompt.find_first_of("~/");
+        mayBeFolder = folder == prompt.npos;
+        prompt = prompt.substr(0, folder);
+        while (!prompt.empty()) {
+            if (prompt.front() == '(') prompt.remove_prefix(std::min(prompt.find(')'), prompt.size()));
+            const std::string_view word(prompt.begin(), std::ranges::find_if_not(prompt, isPart));
+            prompt.remove_prefix(word.size());
+            const bool isUser = !word.empty() && prompt.starts_with('@');
+            mayBeFolder &= !isUser;
+            if (!isUser && std::ranges::any_of(word, isLetter)) names.emplace_back(word);
+            if (!prompt.empty()) prompt.remove_prefix(1);
+        }
+    }
+};
+
+/// Whether a shell waits behind it, and no question.
+bool isOfShell(std::string_view prompt) {
+    prompt = platform::trimmed(prompt);
+    const bool isChoice = prompt.ends_with(']') && !prompt.contains('@'); // "[y/N]"
+    return !prompt.empty() && !prompt.ends_with(':') && !prompt.ends_with('?') && !isChoice;
 }
 
 /// A shell's line stands behind a prompt, one of a text at the edge, like one that was typed ahead. Its last
@@ -28,12 +50,12 @@ std::string_view serverIn(std::string_view prompt) {
 bool isInEditor(std::string_view line, const SessionScreen& screen) {
     std::string_view row = screen.beforeCursor().substr(screen.row);
     row.remove_prefix(std::min(row.find_first_not_of(" 0123456789"), row.size())); // the line's number
-    return screen.isAlternate && platform::trimmed(line).starts_with(platform::trimmed(row));
+    const bool isForShell = row.starts_with(":!");                                 // as in ":!ssh there"
+    return screen.isAlternate && !isForShell && platform::trimmed(line).starts_with(platform::trimmed(row));
 }
 
-/// Not the Return that a greeting waits for.
-bool isCommand(const std::optional<std::string>& line) {
-    return !line || !platform::trimmed(*line).empty();
+bool isBlank(std::string_view line) {
+    return platform::trimmed(line).empty();
 }
 
 } // namespace
@@ -41,6 +63,8 @@ bool isCommand(const std::optional<std::string>& line) {
 void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     look(screen); // the user may be faster than the next look at the screen
     if (input.beginsLine) {
+        goesOn_ = recalled_.wantsMore(screen);
+        if (!goesOn_) command_ = "";
         recalled_.begins(screen);
         isFound_ = std::exchange(hasFound_, false);
         if (sentScreen_ != screen) sentScreen_.reset(); // the shell has shown what it ran
@@ -58,13 +82,16 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
         hasLeft_ |= !isOnlyPutThere;
         unseen_.reset();
     }
-    for (const auto& typed : input.lines) noteSent(typed, screen);
+    for (std::optional<std::string> begun = command_; const auto& typed : input.lines) {
+        command_ = begun && typed ? std::optional(*begun + *typed) : std::nullopt;
+        noteSent(command_, screen);
+        begun = "";
+    }
+    if (command_) *command_ += '\n';
     sentScreen_ = screen;
-    const std::string_view server = serverIn(screen.prompt());
-    if (!server_ && std::ranges::any_of(input.lines, isCommand) && recalled_.isAtShell(screen))
-        server_ = server;
-    const bool isElsewhere = !server.empty() && server != server_; // an alias or a pane of tmux led there
-    if (!input.endsLine || hasLeft_ || isElsewhere) line_.reset();
+    if (input.endsLine) return;
+    line_.reset(); // sudo takes what was typed on for its answer
+    command_ = "";
 }
 
 /// One reading that leads elsewhere is enough.
@@ -76,12 +103,13 @@ void SudoCalls::noteSent(const std::optional<std::string>& typed, const SessionS
         lines.push_back(*typed);
         if (!screen.isAlternate) lines.emplace_back(screen.shownOf(*typed));
     } else if (recalled_.isLost(screen)) {
-        const bool isPromptHere = server_ && !server_->empty() && serverIn(screen.prompt()) == server_;
+        const bool isPromptHere = home_ && !Names(screen.prompt()).names.empty() && isHome(screen.prompt());
         const bool mayBeginAnywhere = !isPromptHere && !screen.isAlternate; // a text in an editor doesn't
         hasLeft_ |= mayBeginAnywhere && leadsElsewhere(screen.line, LineStart::unknownPrompt);
         lines.emplace_back(screen.wholeCommand());
     }
 
+    if (!goesOn_) noteWhere(lines, screen);
     const bool isKnown = typed && !isFound_;
     line_.reset();
     for (const std::string& line : lines) {
@@ -90,6 +118,25 @@ void SudoCalls::noteSent(const std::optional<std::string>& typed, const SessionS
     }
     hasFound_ = !typed || typed->contains('!');
     if (typed && leadsOutOfSight(*typed)) unseen_ = {.line = *typed, .screen = screen};
+}
+
+/// An alias or a pane of tmux may have led away.
+void SudoCalls::noteWhere(const std::vector<std::string>& lines, const SessionScreen& screen) {
+    const std::string_view prompt = recalled_.prompt(screen);
+    const bool isCommand = !std::ranges::all_of(lines, isBlank); // a greeting may wait for a mere Return
+    if (!home_ && isCommand && recalled_.beginsWithPrompt(screen.line) && isOfShell(prompt))
+        home_ = Names(prompt).names;
+    isHere_ = !home_ || isHome(prompt);
+    if (isHere_ && std::ranges::any_of(lines, startsShell)) home_.reset(); // it has a prompt of its own
+}
+
+bool SudoCalls::isHome(std::string_view prompt) const {
+    const Names present(prompt);
+    if (present.names.empty()) return true;
+    if (home_->empty()) return present.mayBeFolder;
+    return std::ranges::all_of(*home_, [&](const std::string& name) {
+        return std::ranges::find(present.names, name) != present.names.end();
+    });
 }
 
 void SudoCalls::look(const SessionScreen& screen) {

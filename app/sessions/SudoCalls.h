@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace tidewell {
 
@@ -25,7 +26,7 @@ class SudoCalls {
     void look(const SessionScreen& screen);
 
     /// The last thing sent, if it calls sudo here and is not answered yet.
-    std::optional<std::string> line() const { return hasLeft_ ? std::nullopt : line_; }
+    std::optional<std::string> line() const { return hasLeft_ || !isHere_ ? std::nullopt : line_; }
     void answered() { line_.reset(); }
 
   private:
@@ -36,17 +37,25 @@ class SudoCalls {
     };
 
     void noteSent(const std::optional<std::string>& typed, const SessionScreen& screen);
+    void noteWhere(const std::vector<std::string>& lines, const SessionScreen& screen);
+    /// The prompt is one of the shell at the login, which has shown its own, for all that it tells.
+    bool isHome(std::string_view prompt) const;
 
     std::optional<std::string> line_;
+    /// The present command as far as it is sent; none where the shell has had a hand in it.
+    std::optional<std::string> command_ = "";
+    bool goesOn_ = false; ///< the present line is not its first
     RecalledLine recalled_;
     bool hasFound_ = false; ///< the last Return may only have put a line there, for the next one to run
     bool isFound_ = false;  ///< the line may have begun so
     /// At the last Return, until the next line begins: the shell may still change the line, or have to show
     /// it.
     std::optional<SessionScreen> sentScreen_;
-    std::optional<Unseen> unseen_;      ///< until the shell has shown it
-    bool hasLeft_ = false;              ///< a line led to another machine
-    std::optional<std::string> server_; ///< as the shell's first prompt names it; empty where it names none
+    std::optional<Unseen> unseen_; ///< until the shell has shown it
+    bool hasLeft_ = false;         ///< a line led to another machine
+    bool isHere_ = true;           ///< by the prompt of the last line
+    /// The names in the shell's first prompt, which stand in each later one, too.
+    std::optional<std::vector<std::string>> home_;
 };
 
 } // namespace tidewell

@@ -117,6 +117,16 @@ TEST_F(SudoTest, isAnsweredOnceForEachLineThatCallsIt) {
     EXPECT_FALSE(answers()) << "a script that goes on asking";
     typed("sudo ls");
     EXPECT_TRUE(answers(showing("[sudo] пароль для me: ", {"", "", "$ sudo ls"})));
+    typed("sudo ls");
+    EXPECT_TRUE(answers(showing("[sudo: authenticate] Password: ", {"", "", "$ sudo ls"})));
+}
+
+/// It seems to go on in the row of the question.
+TEST_F(SudoTest, isAnsweredBelowALineThatFillsItsRow) {
+    typed("sudo ls");
+    SessionScreen screen = showing("$ sudo ls" + std::string(sudoQuestion), {"a", "b", "c"});
+    screen.row = std::string_view("$ sudo ls").size();
+    EXPECT_TRUE(answers(screen));
 }
 
 TEST_F(SudoTest, isNotAnsweredOnceSomethingElseWasTyped) {
@@ -356,6 +366,51 @@ TEST_F(SudoTest, getsThePasswordOnlyWhereThePromptNamesTheHost) {
     EXPECT_TRUE(answers()) << "its name was changed before it was connected to again";
 }
 
+/// What a careful person sees. Nothing but its first key tells where a line begins behind some of them.
+TEST_F(SudoTest, knowsTheHostByTheNamesInItsPrompt) {
+    struct Case {
+        std::string first, later;
+        bool isHere = true;
+    };
+    const Case cases[] = {
+        {"me@web ~ ❯ ", "me@web /etc ❯ "},
+        {"me@web ~ ❯ ", "me@db ~ ❯ ", false},
+        {"[me@web ~] ", "[me@db ~] ", false},
+        {"web:~$ ", "web:/srv/me@db$ "},
+        {"web:~$ ", "db:~$ ", false},
+        {"web:~$ ", "db:/srv/web$ ", false},
+        {"web% ", "db% ", false},
+        {"[10:15] web ~ ❯ ", "[10:16] web /etc (main) ❯ "},
+        {"[10:15] web ~ ❯ ", "[10:16] db ~ ❯ ", false},
+        {"~ $ ", "@types $ "},
+        {"➜  ~ ", "➜  projects git:(main) "},
+        {"~ ❯ ", "~/@types main ❯ "},
+        {"➜  ~ ", "db:~$ ", false},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.first + "| " + example.later);
+        prompts.start({}, {});
+        typed("work", example.first);
+        typed("sudo ls > log", example.later);
+        EXPECT_EQ(answers(), example.isHere);
+        recalled(showing("sudo ls", {"", "", example.later + "for i in 1; do"}), example.later);
+        EXPECT_EQ(answers(), example.isHere) << "several lines";
+        typed("sudo ls > log", example.first);
+        EXPECT_TRUE(answers()) << "back again";
+    }
+}
+
+TEST_F(SudoTest, isAnsweredInAnotherShell) {
+    typed("bash", "$ ");
+    typed("sudo ls", "me@here:~$ ");
+    EXPECT_TRUE(answers());
+    typed("sudo ls", "me@there:~$ ");
+    EXPECT_FALSE(answers());
+    typed("bash", "me@there:~$ ");
+    typed("sudo ls", "me@there:~$ ");
+    EXPECT_FALSE(answers()) << "that was one of the other server";
+}
+
 TEST_F(SudoTest, getsNoPasswordBehindTheFirstPromptWithAName) {
     typed("work", "➜  ~ ");
     typed("sudo ls", "me@there:~$ ");
@@ -443,6 +498,29 @@ TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {
     EXPECT_FALSE(answers()) << "the password is wrong, and the account would be locked";
     prompts.start({}, "sudo ls");
     EXPECT_TRUE(answers());
+}
+
+TEST_F(SudoTest, isStillAnsweredAfterASlipOfTheUsersOwn) {
+    const std::string slip = "Sorry, try again.", question(sudoQuestion);
+    typed("sudo ls");
+    EXPECT_TRUE(answers());
+    typed("deploy");
+    EXPECT_FALSE(answers(showing(question, {"", "", "$ deploy"})));
+    prompts.typed(showing(question, {"", "", "$ deploy"}), {.beginsLine = true});
+    prompts.typed(showing(question, {"", "", "$ deploy"}), {.endsLine = true, .lines = {"mien"}});
+    EXPECT_FALSE(answers(showing(question, {"$ deploy", question, slip})));
+    typed("sudo ls");
+    EXPECT_TRUE(answers());
+}
+
+TEST_F(SudoTest, isAnsweredWithAPasswordThatWasCorrected) {
+    typed("sudo ls");
+    EXPECT_TRUE(answers());
+    const std::string question(sudoQuestion);
+    EXPECT_FALSE(answers(showing(question, {"$ sudo ls", question, "Sorry, try again."})));
+    prompts.change("better");
+    typed("sudo ls");
+    EXPECT_EQ(prompts.answer(showing(question, {"", "", "$ sudo ls"}), loggedIn, {}), "better\r");
 }
 
 /// Nobody has looked at the screen since sudo asked again.

@@ -82,6 +82,22 @@ TEST(SessionScreen, readsTheLiveScreenAndTheRowsAbove) {
     EXPECT_EQ(SessionScreen::of(*terminal).line, "full");
 }
 
+TEST(SessionScreen, readsACommandWholeHoweverManyLinesItHas) {
+    const auto terminal = std::make_shared<cobaltine::Terminal>(
+        nullptr, cobaltine::TerminalOptions{.cols = 20, .rows = 3, .scrollback = 100});
+    const std::lock_guard guard(terminal->terminalLock);
+    terminal->feed("~ ❯ true\r\n~ ❯ ssh there with a long way\r\n1\r\n2\r\n3\r\n4");
+    const auto beginsWithPrompt = [](std::string_view row) { return row.starts_with("~ ❯ "); };
+    const SessionScreen whole = SessionScreen::of(*terminal, beginsWithPrompt);
+    EXPECT_THAT(whole.above, testing::ElementsAre("~ ❯ ssh there with a long way", "1", "2", "3"));
+    EXPECT_EQ(whole, SessionScreen::of(*terminal)) << "the same is shown";
+    EXPECT_THAT(SessionScreen::of(*terminal).above, testing::ElementsAre("1", "2", "3"));
+    EXPECT_THAT(SessionScreen::of(*terminal, [](std::string_view) { return false; }).above,
+                testing::ElementsAre("1", "2", "3"));
+    terminal->feed("\r\n~ ❯ ls");
+    EXPECT_THAT(SessionScreen::of(*terminal, beginsWithPrompt).above, testing::ElementsAre("2", "3", "4"));
+}
+
 TEST(SessionScreen, knowsAQuestionByTheCursorRightBehindIt) {
     for (const Question& example : questions)
         EXPECT_EQ(screenAfter(example.output, {.cols = 30, .rows = 6}).question(), example.question)

@@ -27,8 +27,8 @@ constexpr Prompt prompts[] = {
     {"growing", R"(PROMPT_COMMAND='PS1="➜  (main) $sign"; sign="✗ "')",
      R"(precmd() { PROMPT="➜  (main) $sign"; sign="✗ " })", "echo -n \"➜  (main) $sign\"; set -g sign '✗ '"},
     {"two lines", "PS1='\\n~/proj\\n❯ '", "PROMPT=$'\\n~/proj\\n❯ '", "echo; echo '~/proj'; echo -n '❯ '"},
-    {"time", R"(PS1='[\t] web > ')", "PROMPT='[%*] web > '", "echo -n (date +'[%T] web > ')"},
-    {"folder", R"(PS1='➜  \W ')", "PROMPT='➜  %1~ '", "echo -n '➜  '(basename $PWD)' '"},
+    {"time", R"(PS1='[\t] web ~ ❯ ')", "PROMPT='[%*] web ~ ❯ '", "echo -n (date +'[%T] web ~ ❯ ')"},
+    {"folder", R"(PS1='➜  \W ')", "PROMPT='➜  %1~ '", "echo -n '➜  '(basename (prompt_pwd))' '"},
     {"number", R"(PROMPT_COMMAND='PS1="$((++n)) λ "')", R"(precmd() { PROMPT="$((++n)) λ " })",
      "set -g n (math $n + 1); echo -n \"$n λ \""},
 };
@@ -42,18 +42,34 @@ struct Keys {
 
 /// How a shell comes to the line that it runs.
 struct Way {
+    enum class Kind {
+        ordinary,
+        first,        ///< nothing was typed since the login
+        runsByItself, ///< without a Return, so nobody can tell in time whether it calls sudo
+        onlyHere,
+        onlyElsewhere,
+        byItsPrompt, ///< to another server, which nothing but its name in the prompt tells
+    };
     const char* name;
     std::string_view shells;
     std::vector<Keys> keys;
     std::string setup{};
-    /// Without a Return. Nobody can tell in time what it calls, so sudo gets no password here.
-    bool runsByItself = false;
+    Kind kind = Kind::ordinary;
+
+    bool fits(const Prompt& prompt, bool leaves) const {
+        using enum Kind;
+        const std::string_view growing = "growing"; // in fish already when it takes the line from the search
+        if (kind == first && prompt.name == growing) return false;
+        if (kind == byItsPrompt) return leaves && std::string_view(prompt.bash).contains("web");
+        return leaves ? kind != onlyHere : kind != runsByItself && kind != onlyElsewhere;
+    }
 };
 
 constexpr std::string_view shells[] = {"bash", "zsh", "fish"};
 
 std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
-    const bool isBash = shell == "bash", isZsh = shell == "zsh";
+    using enum Way::Kind;
+    const bool isBash = shell == "bash", isZsh = shell == "zsh", isFish = shell == "fish";
     const std::string up = "\x1b[A", spaced = " " + command;
     const std::string word = command.substr(0, command.find(' ')), rest = command.substr(word.size() + 1);
     const std::string path = "./bin/" + word.substr(0, word.size() - 1);
@@ -73,13 +89,22 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
                                         "bindkey '^X^E' edit-command-line"
                                       : "");
 
+    const std::string loop = isFish ? "for i in 1" : "for i in 1; do";
+    const std::string severalLines = std::string(isZsh ? "print -s" : "history -s") + " $'" + command +
+                                     "\\necho 1\\necho 2\\necho 3\\necho 4\\necho 5'";
+
     const std::vector<Way> ways = {
         {"typed", "bash zsh fish", {{command, command}}},
         {"up", "bash zsh fish", {{up, "true"}, {up, command}}},
         {"up twice at once", "bash zsh fish", {{up + up, command}}},
         {"up, typed ahead", "bash zsh", {{"true\r" + up + up + up, command}}},
         {"searched", "bash zsh", {{"\x12"}, {word, spaced}}},
-        {"searched", "fish", {{"\x12", "search:"}, {word, word}, {"\r", command}}},
+        {"searched", "fish", {{"\x12", "search:"}, {word, command}, {"\r", command}}},
+        {"searched, the first one",
+         "fish",
+         {{"\x12", "search:"}, {word, command}, {"\r", command}},
+         {},
+         first},
         {"corrected",
          "bash zsh fish",
          {{"x" + command, command}, {isZsh ? "\x01\x04" : "\x01\x1b[3~", spaced}}},
@@ -93,6 +118,11 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
          "bash zsh fish",
          {{"\x12", "2/2 +S"}, {word, "1/2 +S"}, {"\r", spaced}, {"x", spaced + "x"}},
          fzf},
+        {"fzf, the first one",
+         "bash zsh fish",
+         {{"\x12", "1/1 +S"}, {word, "1/1 +S"}, {"\r", spaced}},
+         fzf,
+         first},
         {"from the history", "bash zsh", {{"!" + word, "!" + word}}},
         {"from the history, verified", "bash zsh", {{"!" + word, "!" + word}, {"\r", spaced}}, verify},
         {"before the last line, verified",
@@ -105,7 +135,7 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
          {{"./bin/s", "bin/s"}, {word == "ssh" ? "\t" : "\t\t", word}, {"\r", word}, {" " + rest, command}},
          menu},
         {"edited", "zsh", {{"x", "x"}, {"\x18"}, {"\x05", "editing"}, {"q", spaced}}, editor},
-        {"edited", "bash", {{"x", "x"}, {"\x18"}, {"\x05", "editing"}, {"q"}}, editor, true},
+        {"edited", "bash", {{"x", "x"}, {"\x18"}, {"\x05", "editing"}, {"q"}}, editor, runsByItself},
         {"after a cancelled ssh", "bash zsh", {{"ssh db", "ssh db"}, {"\x03"}, {command, spaced}}},
         {"up after a cancelled ssh",
          "bash zsh",
@@ -126,6 +156,25 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
         {"after a pager",
          "bash zsh fish",
          {{"cd bin; pager", "pager"}, {"\r", "(END)"}, {"q"}, {command, spaced}}},
+        {"several lines",
+         "bash zsh fish",
+         {{loop, loop},
+          {"\r", isFish ? loop : ">"},
+          {command, command},
+          {"\r", isFish ? command : ">"},
+          {isFish ? "end" : "done", isFish ? "end" : "done"}}},
+        {"a text",
+         "bash zsh",
+         {{command + " <<EOF", "EOF"}, {"\r", ">"}, {"x", "x"}, {"\r", ">"}, {"EOF", "EOF"}},
+         {},
+         onlyHere},
+        {"up to several lines", "bash zsh", {{up, "true"}, {up, "echo 5"}}, severalLines, onlyElsewhere},
+        {"in an editor",
+         "bash zsh fish",
+         {{"vim.tiny -u NONE -i NONE -N +'set nu' f", " f"}, {"\r", "1"}, {":!" + command, command}},
+         {},
+         onlyElsewhere},
+        {"by another name", "bash zsh fish", {{"go", "go"}}, {}, byItsPrompt},
         {"by vi's keys", "zsh", {{"\x1b", "❮"}, {"k", "true"}, {"k", command}}, viKeys},
     };
     const bool hasFzf = std::filesystem::exists(fzfKeys); // small systems install no documentation
@@ -164,10 +213,12 @@ std::vector<Case> cases() {
     for (const std::string_view shell : shells)
         for (const bool leaves : {false, true})
             for (const Way& way : waysTo(leaves ? "ssh db" : "sudo id", shell)) {
-                if (way.runsByItself && !leaves) continue;
-                const std::size_t only = number++ % std::size(prompts);
+                std::vector<const Prompt*> fitting;
                 for (const Prompt& prompt : prompts)
-                    if (isWhole || &prompt == &prompts[only]) chosen.push_back({shell, &prompt, leaves, way});
+                    if (way.fits(prompt, leaves)) fitting.push_back(&prompt);
+                if (fitting.empty()) continue;
+                if (!isWhole) fitting = {fitting[number++ % fitting.size()]};
+                for (const Prompt* prompt : fitting) chosen.push_back({shell, prompt, leaves, way});
             }
     return chosen;
 }
@@ -214,10 +265,12 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
     void SetUp() override {
         if (access("/usr/bin/script", X_OK) != 0) GTEST_SKIP() << "no script";
         const auto& [shell, prompt, leaves, way] = GetParam();
-        const std::string ask = "read -rsp '[sudo] password for me: ' a; echo; echo \"$WHERE got <$a>\"\n";
+        const std::string ask =
+            "read -rsp '[sudo] password for me: ' a </dev/tty; echo; echo \"$WHERE got <$a>\"\n";
         writeProgram("sudo", ask);
-        writeProgram("ssh", "echo welcome to db\nexport WHERE=db\nexec bash --noprofile --rcfile " + folder +
-                                "/there -i\n");
+        for (const char* name : {"ssh", "go"})
+            writeProgram(name, "echo welcome to db\nexport WHERE=db\nexec bash --noprofile --rcfile " +
+                                   folder + "/there -i\n");
         writeProgram("editor",
                      "printf '\\e[?1049hediting'; read -rsn1 </dev/tty; printf '%s\\n' \"$TEXT\" >\"$1\"\n"
                      "printf '\\e[?1049l'\n");
@@ -231,6 +284,7 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
                                         " TERM=xterm LC_ALL=C.UTF-8; " + start + "' /dev/null"),
                              {.password = "stored"});
         waitForPrompt(1);
+        if (way.kind == Way::Kind::first) return;
         press({"true", "true"});
         press({"\r"});
     }
@@ -252,15 +306,16 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
             return false;
         });
     }
-    /// Fish proposes more behind the cursor.
-    void waitForLine(std::string_view end) const {
+    /// Fish proposes more behind the cursor. What it has found in its history stands above the word.
+    void waitForLine(std::string_view end, const std::optional<std::string>& before = {}) const {
         const auto endsSo = [&](std::string_view text) {
             return text.substr(0, text.find_last_not_of(' ') + 1).ends_with(end);
         };
         waitUntil([&] {
             const SessionScreen screen = session->view().screen();
-            if (platform::trimmed(screen.line).empty())
-                return endsSo(screen.above.back()); // a pasted line break
+            if (screen.line == before) return false;
+            if (platform::trimmed(screen.line).empty() || screen.line.starts_with("search: "))
+                return endsSo(screen.line) || endsSo(screen.above.back()); // a pasted line break
             return endsSo(screen.line) || endsSo(screen.beforeCursor());
         });
     }
@@ -268,9 +323,10 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
     void press(const Keys& step) const {
         SCOPED_TRACE("after " + testing::PrintToString(step.keys));
         const int count = promptCount();
+        const std::string before = session->view().screen().line;
         session->view().send(step.keys);
         if (!step.shown.empty())
-            waitForLine(step.shown);
+            waitForLine(step.shown, step.keys == "\r" ? std::optional(before) : std::nullopt);
         else if (step.keys == "\r")
             waitForPrompt(count + 1);
         else if (step.keys == "\x03")
@@ -282,7 +338,7 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
 
 TEST_P(ShellLinesTest, giveSudoThePasswordHereAndNowhereElse) {
     for (const Keys& step : GetParam().way.keys) press(step);
-    if (!GetParam().way.runsByItself) session->view().send("\r");
+    if (GetParam().way.kind != Way::Kind::runsByItself) session->view().send("\r");
     if (!GetParam().leaves) return waitForText(*session, "web got <stored>");
 
     waitForText(*session, "welcome to db\n");
