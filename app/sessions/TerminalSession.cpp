@@ -7,6 +7,7 @@
 #include "engine/process/EscapeSequences.h"
 
 #include <QApplication>
+#include <tuple>
 #include <utility>
 
 namespace tidewell {
@@ -149,6 +150,15 @@ void TerminalSession::reconnect() {
     start_.launch = start_.reconnectLaunch;
     start_.command.reset();
     start();
+}
+
+void TerminalSession::hostChanged(const HostEntry& latest) {
+    const auto login = [](const HostEntry& host) {
+        return std::tie(host.hostname, host.port, host.username, host.jumpHostId);
+    };
+    if (latest.password == host_.password || login(latest) != login(host_)) return;
+    host_.password = latest.password;
+    passwords_.change(latest.password);
 }
 
 void TerminalSession::insertSnippet(std::string_view command) {

@@ -79,6 +79,9 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     /// stays as it was.
     std::function<std::optional<Login>()> latestLogin;
 
+    /// The vault has changed. A password that was saved or corrected there counts at once for the same login.
+    void hostChanged(const HostEntry& latest);
+
     /// Called once for each login that has lasted for a moment, unless the tab was opened for a command.
     std::function<void()> onConnected;
 

@@ -23,6 +23,11 @@ TerminalSessions::TerminalSessions(VaultStore& store, AgentManager& agent,
         for (const auto& session : sessions_) last = std::max(last, session->lastInput());
         return last;
     };
+    vaultChange_ = store_.changed.subscribe([this] {
+        for (const HostEntry& host : store_.visibleHosts())
+            for (const auto& session : sessions_)
+                if (session->host().id == host.id) session->hostChanged(host);
+    });
 }
 
 TerminalSessions::~TerminalSessions() {

@@ -65,6 +65,7 @@ class TerminalSessions {
     std::vector<std::shared_ptr<TerminalSession>> sessions_; ///< in the order of their chips
     std::map<platform::Uuid, platform::Subscription> subscriptions_;
     std::optional<platform::Uuid> selected_;
+    platform::Subscription vaultChange_;
 };
 
 } // namespace tidewell

@@ -152,6 +152,21 @@ TEST_F(TerminalPageTest, letsAClosedTabReconnect) {
     EXPECT_EQ(button("a").accessibleDescription(), "подключается");
 }
 
+TEST_F(TerminalPageTest, takesAPasswordThatWasSavedSinceForTheSameLogin) {
+    ASSERT_TRUE(QCoro::waitFor(store.create(secret("silver"))));
+    HostEntry host{.label = "web", .hostname = "127.0.0.1", .port = 1, .auth = AuthMethod::agent};
+    const auto save = [&] { store.saveHost(host, VaultStore::Announcement::none); };
+    save();
+    sessions.open(host);
+    host.password = "saved";
+    save();
+    EXPECT_EQ(sessions.current()->host().password, "saved");
+    host.username = "root";
+    host.password = "another";
+    save();
+    EXPECT_EQ(sessions.current()->host().password, "saved") << "it is somebody else's";
+}
+
 /// Each login with what was corrected since is one more that fails, until the server bans the person.
 TEST_F(TerminalPageTest, connectsAnewWithWhatTheVaultSaysByNow) {
     ASSERT_TRUE(QCoro::waitFor(store.create(secret("silver"))));
