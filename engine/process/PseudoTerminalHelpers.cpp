@@ -88,10 +88,17 @@ std::expected<PseudoTerminalHelpers::Child, int> PseudoTerminalHelpers::fork(con
     const char* const directory = program.currentDirectory ? program.currentDirectory->c_str() : nullptr;
     platform::keepExitCodes();
 
+    // The child has our signal handlers until it takes them off, and shares what they write to: a signal that
+    // ends it at once would end us. So it gets none before.
+    sigset_t all, before;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &before);
     const pid_t pid = ::fork();
     if (pid == 0)
         become(terminal->secondary.get(), program.executable.c_str(), args.data(), env.data(), directory);
-    if (pid < 0) return std::unexpected(errno);
+    const int error = errno;
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    if (pid < 0) return std::unexpected(error);
     return Child{.pid = pid, .primary = std::move(terminal->primary)};
 }
 

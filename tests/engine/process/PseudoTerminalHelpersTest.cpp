@@ -4,6 +4,7 @@
 #include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/eventfd.h>
 #include <sys/ttydefaults.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -73,6 +74,25 @@ TEST(PseudoTerminalHelpers, givesTheProgramNoneOfOurSignalsAndDescriptors) {
     signal(SIGPIPE, ignoredBefore);
     kill(other->pid, SIGKILL);
     waitpid(other->pid, nullptr, 0);
+}
+
+TEST(PseudoTerminalHelpers, endsAChildThatIsHardlyBornWithoutOurSignalHandlers) {
+    static const int heard = eventfd(0, EFD_NONBLOCK); // the child's, too, until it is another program
+    static bool endsAtBirth;
+    endsAtBirth = true;
+    pthread_atfork(nullptr, nullptr, [] {
+        if (endsAtBirth) raise(SIGTERM);
+    });
+    const auto before = signal(SIGTERM, [](int) { eventfd_write(heard, 1); });
+    const auto child = PseudoTerminalHelpers::fork(shell(""));
+    signal(SIGTERM, before);
+    endsAtBirth = false;
+    ASSERT_TRUE(child);
+    int status = 0;
+    waitpid(child->pid, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status));
+    eventfd_t count = 0;
+    EXPECT_NE(eventfd_read(heard, &count), 0);
 }
 
 TEST(PseudoTerminalHelpers, keepsExitCodesThoughWeWereStartedWithoutThem) {
