@@ -122,7 +122,8 @@ void VaultData::tombstoneKey(const platform::Uuid& id) {
     for (HostEntry& host : hosts) {
         if (host.keyId != id) continue;
         host.keyId.reset();
-        host.updatedAt = nextStamp(host.id);
+        // No person changed the server: one who did so elsewhere, or deleted it, goes first.
+        host.updatedAt += std::chrono::milliseconds(1);
     }
 }
 

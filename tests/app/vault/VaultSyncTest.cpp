@@ -241,6 +241,27 @@ TEST(VaultSync, keepsWhatTwoMachinesChangeInOneServer) {
     }
 }
 
+TEST(VaultSync, aDeletedServerDoesNotComeBackWithItsKeyDeletedElsewhere) {
+    Pair pair;
+    VaultStore& a = *pair.a.store;
+    VaultStore& b = *pair.b->store;
+    const SSHKeyEntry key{.name = "key", .updatedAt = minute(0)};
+    const auto deleted = platform::Uuid::random(), renamed = platform::Uuid::random();
+    a.saveKey(key);
+    for (const auto& id : {deleted, renamed}) apply(a, id, {0, {.label = "web", .keyId = key.id}});
+    pair.a.sync();
+    pair.b->sync();
+    a.deleteHost(deleted);
+    apply(a, renamed, {1, {.label = "web-01", .keyId = key.id}});
+    pair.a.sync();
+    b.mutate([&](VaultData& vault) { vault.tombstoneKey(key.id); });
+    pair.b->sync();
+    pair.a.sync();
+    EXPECT_EQ(labels(a), std::vector<std::string>{"web-01"});
+    EXPECT_EQ(a.visibleHosts()[0].keyId, std::nullopt);
+    EXPECT_EQ(a.data(), b.data());
+}
+
 TEST(VaultSync, losesNoFieldThatOnlyOneMachineChanges) {
     for (unsigned seed = 1; seed <= 4; ++seed) {
         SCOPED_TRACE(seed);
