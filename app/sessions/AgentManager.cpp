@@ -133,8 +133,8 @@ bool AgentManager::loadNextKey() {
 
 void AgentManager::load(const SSHKeyEntry& key) {
     const bool isNew = tried_.insert(key.id).second && !loadedKeyHash_.contains(key.id);
-    if (!isNew || key.privateKey.empty()) return;
-    const auto end = requests_.withLock([](const Requests& next) { return next.end.get_token(); });
+    const std::stop_token end = askedToEnd();
+    if (!isNew || key.privateKey.empty() || end.stop_requested()) return;
     if (isOurs() && tools_.addToAgent(socketPath_, key.privateKey, key.passphrase, end))
         loadedKeyHash_.emplace(key.id, materialHash(key));
     writePublicKey(key);
@@ -144,6 +144,7 @@ void AgentManager::load(const SSHKeyEntry& key) {
 void AgentManager::startAgent() {
     if (!isOurs() || (agent_ && agent_->isRunning())) return;
     discardOldSocket();
+    if (hasSocket()) return;
     agent_ = std::make_unique<platform::HelperProgram>(platform::HelperProgram::Command{
         .path = "/usr/bin/ssh-agent",
         .arguments = {"-D", "-a", socketPath_},
@@ -152,14 +153,22 @@ void AgentManager::startAgent() {
     loadedKeyHash_.clear();
     tried_.clear();
     // A busy machine may need long for it, and no key is tried twice.
-    for (int i = 0; i < 1000 && agent_->isRunning() && !hasSocket(); ++i) std::this_thread::sleep_for(20ms);
+    const std::stop_token end = askedToEnd();
+    for (int i = 0; i < 1000 && !end.stop_requested() && agent_->isRunning() && !hasSocket(); ++i)
+        std::this_thread::sleep_for(20ms);
 }
 
 void AgentManager::stopAgent() {
+    const bool hadSocket = agent_ != nullptr;
     agent_.reset();
+    if (hadSocket) unlink(socketPath_.c_str());
     loadedKeyHash_.clear();
     keys_.clear();
-    if (folder_) unlink(socketPath_.c_str());
+}
+
+/// Whoever ends the agent waits on the main thread. So what takes long asks for this meanwhile.
+std::stop_token AgentManager::askedToEnd() {
+    return requests_.withLock([](const Requests& next) { return next.end.get_token(); });
 }
 
 bool AgentManager::isOurs() const {
@@ -170,11 +179,13 @@ bool AgentManager::hasSocket() const {
     return folder_ && access(socketPath_.c_str(), F_OK) == 0;
 }
 
-/// An agent that outlived a crash of this program must not keep its keys.
+/// An agent that outlived a crash of this program must not keep its keys. When there is no time to empty it,
+/// the next start does so.
 void AgentManager::discardOldSocket() {
     if (!hasSocket()) return;
-    KeyTools::emptyAgent(socketPath_);
-    unlink(socketPath_.c_str());
+    const std::stop_token end = askedToEnd();
+    KeyTools::emptyAgent(socketPath_, end);
+    if (!end.stop_requested()) unlink(socketPath_.c_str());
 }
 
 void AgentManager::writePublicKey(const SSHKeyEntry& key) {

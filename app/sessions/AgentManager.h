@@ -82,6 +82,7 @@ class AgentManager final : public KeyAgent {
     void load(const SSHKeyEntry& key);
     void startAgent();
     void stopAgent();
+    std::stop_token askedToEnd();
     bool isOurs() const;
     bool hasSocket() const;
     void discardOldSocket();

@@ -146,8 +146,8 @@ bool KeyTools::addToAgent(const std::string& socket, std::string_view privateKey
     return runSshAdd({"-q", "-"}, std::move(environment), normalized(privateKey), stop);
 }
 
-bool KeyTools::emptyAgent(const std::string& socket) {
-    return runSshAdd({"-D"}, {"SSH_AUTH_SOCK=" + socket});
+bool KeyTools::emptyAgent(const std::string& socket, const std::stop_token& stop) {
+    return runSshAdd({"-D"}, {"SSH_AUTH_SOCK=" + socket}, {}, stop);
 }
 
 } // namespace tidewell

@@ -35,8 +35,8 @@ class KeyTools {
     /// Loads the key into the agent at the socket, unless somebody asks for a stop before.
     bool addToAgent(const std::string& socket, std::string_view privateKey, std::string_view passphrase,
                     const std::stop_token& stop = {}) const;
-    /// Makes the agent at the socket forget all its keys.
-    static bool emptyAgent(const std::string& socket);
+    /// Makes the agent at the socket forget all its keys, unless somebody asks for a stop before.
+    static bool emptyAgent(const std::string& socket, const std::stop_token& stop = {});
 
   private:
     std::filesystem::path askpassProgram_;

@@ -168,7 +168,7 @@ TEST(AgentManager, givesUpTheKeysOnTheirWayWhenItStops) {
 
     AgentManager agent(surroundings);
     agent.sync({newKey("a", "secret"), newKey("b", "secret")});
-    while (!fs::exists(asked)) usleep(1000);
+    while (platform::readFile(asked).value_or("").empty()) usleep(1000);
     agent.stop();
     EXPECT_EQ(*platform::readFile(asked), "once\n");
     EXPECT_FALSE(fs::exists(agent.socketPath()));
@@ -238,6 +238,13 @@ TEST(AgentManager, emptiesAnAgentLeftByACrash) {
     while (listener(socket) == 0) usleep(1000);
     ASSERT_TRUE(KeyTools("").addToAgent(socket, newKey("a").privateKey, ""));
     fs::create_hard_link(socket, secondName);
+
+    const pid_t hanging = listener(socket);
+    kill(hanging, SIGSTOP);
+    {
+        const AgentManager endsAtOnce(*surroundings);
+    }
+    kill(hanging, SIGCONT);
 
     AgentManager agent(*surroundings);
     agent.queue().sync([] {});
