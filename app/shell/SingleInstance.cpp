@@ -86,7 +86,10 @@ std::expected<SingleInstance, int> SingleInstance::take(const Surroundings& surr
                  lock.error().message());
             return std::unexpected(1);
         }
-        if (bringsWindow(socketPath(folder), token, deadline)) return std::unexpected(0);
+        if (bringsWindow(socketPath(folder), token, deadline)) {
+            std::puts("Tidewell уже открыт."); // on Wayland a start from a terminal may not raise the window
+            return std::unexpected(0);
+        }
         std::this_thread::sleep_for(20ms); // it may have only just begun
     } while (platform::Clock::now() < deadline);
     tell(silence);

@@ -30,7 +30,11 @@ class X11Visit {
         xcb_create_window(server_, XCB_COPY_FROM_PARENT, own_, root_, -1, -1, 1, 1, 0,
                           XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
     }
-    ~X11Visit() { xcb_disconnect(server_); }
+    ~X11Visit() {
+        // Only its answer tells that the server has read what was asked. It drops the rest at the end.
+        std::free(xcb_get_input_focus_reply(server_, xcb_get_input_focus(server_), nullptr));
+        xcb_disconnect(server_);
+    }
     X11Visit(const X11Visit&) = delete;
     X11Visit& operator=(const X11Visit&) = delete;
 
@@ -118,7 +122,9 @@ void bringToFront(QWidget& window, const LaunchToken& token) {
         visit.activate(static_cast<xcb_window_t>(window.winId()), timeIn(token.startupId));
         if (!token.startupId.empty()) visit.endStartup(token.startupId);
     } else {
-        if (!token.activation.empty()) qputenv("XDG_ACTIVATION_TOKEN", token.activation.c_str());
+        // Launchers with a GLib before 2.76 know only the variable that X11 has for it.
+        const std::string& activation = token.activation.empty() ? token.startupId : token.activation;
+        if (!activation.empty()) qputenv("XDG_ACTIVATION_TOKEN", activation.c_str());
         window.activateWindow();
     }
 }

@@ -41,7 +41,9 @@ TEST(SingleInstance, bringsTheFirstProgramsWindowToTheFront) {
             [&](const LaunchToken& token) { heard.push_back(token.activation + ", " + token.startupId); });
         EXPECT_EQ(outcome(std::move(second)), 0);
         EXPECT_EQ(heard, std::vector<std::string>{"may I?, menu_TIME77"});
+        testing::internal::CaptureStdout();
         EXPECT_EQ(outcome(startAgain(surroundings)), 0);
+        EXPECT_TRUE(testing::internal::GetCapturedStdout().contains("уже открыт"));
         EXPECT_EQ(heard.back(), ", ");
     }
 }
