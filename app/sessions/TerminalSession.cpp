@@ -5,6 +5,7 @@
 #include "app/sessions/TerminalColors.h"
 #include "app/vault/VaultSettings.h"
 #include "engine/process/EscapeSequences.h"
+#include "platform/qt/Desktop.h"
 
 #include <QApplication>
 #include <tuple>
@@ -205,7 +206,7 @@ void TerminalSession::checkPromptReturned() {
     const std::chrono::duration<double> threshold(helpers_.settings[setting::longCommandSeconds]);
     if (!duration || *duration < threshold || !helpers_.settings[setting::soundOnLongCommands]) return;
     helpers_.playSound("complete");
-    if (!QApplication::activeWindow()) QApplication::alert(view_->window());
+    if (!QApplication::activeWindow()) platform::askForAttention(*view_->window());
 }
 
 void TerminalSession::checkStillConnected() {

@@ -6,6 +6,7 @@
 #include <QDesktopServices>
 #include <QStyle>
 #include <QUrl>
+#include <xcb/xcb.h>
 
 namespace platform {
 
@@ -21,6 +22,13 @@ Desktop Desktop::system() {
         .uptime = [] { return Clock::now().time_since_epoch(); },
         .heldModifiers = [] { return keyModifiers(QGuiApplication::queryKeyboardModifiers()); },
     };
+}
+
+void askForAttention(QWidget& window) {
+    QApplication::alert(&window);
+    // Qt would send it with its next word to the X server, when the person is back at the window.
+    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (x11 && x11->connection()) xcb_flush(x11->connection());
 }
 
 } // namespace platform

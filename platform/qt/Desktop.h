@@ -6,6 +6,8 @@
 #include <functional>
 #include <string>
 
+class QWidget;
+
 namespace platform {
 
 /// What a widget asks of the desktop around it. Tests and embedders put functions of their own in their
@@ -21,5 +23,8 @@ struct Desktop {
 
     static Desktop system();
 };
+
+/// Has the taskbar point at a window that the person doesn't work with.
+void askForAttention(QWidget& window);
 
 } // namespace platform
