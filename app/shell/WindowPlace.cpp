@@ -11,10 +11,14 @@ namespace {
 
 const platform::Setting<std::string> place{"windowPlace", ""};
 
+bool isOnWayland() {
+    return QGuiApplication::platformName().startsWith("wayland");
+}
+
 /// Tiles of a desktop may be smaller than a window likes. On Wayland Qt keeps to the minimum even there, and
 /// the tile cuts off what stands at the right and at the bottom: the prompt, too.
 QSize smallestWindow() {
-    return QGuiApplication::platformName().startsWith("wayland") ? QSize(320, 200) : QSize(640, 400);
+    return isOnWayland() ? QSize(320, 200) : QSize(640, 400);
 }
 
 /// Leaves room for the frame.
@@ -39,6 +43,10 @@ WindowPlace::~WindowPlace() {
 void WindowPlace::fitIntoScreen() {
     QScreen* const screen = window_.screen();
     window_.setMinimumSize(smallestWindow().boundedTo(roomOn(*screen)));
+    // No program on Wayland knows where its window is, and Qt takes the screen's corner for it. It doesn't
+    // see that the screen moves when another is plugged in beside it, and menus would open as if it hadn't.
+    if (QWindow* const window = window_.windowHandle(); window && isOnWayland())
+        window->setPosition(screen->geometry().topLeft());
     connect(screen, &QScreen::availableGeometryChanged, this, &WindowPlace::fitIntoScreen,
             Qt::UniqueConnection);
 }
