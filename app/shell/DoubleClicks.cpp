@@ -1,7 +1,8 @@
 #include "app/shell/DoubleClicks.h"
 
 #include <QApplication>
-#include <QMouseEvent>
+#include <QStyleHints>
+#include <algorithm>
 
 namespace tidewell {
 
@@ -9,21 +10,31 @@ DoubleClicks::DoubleClicks() {
     qApp->installEventFilter(this);
 }
 
+/// The window is the place to stop it: on the way to a widget it would already move the keyboard.
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event) {
-    const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
-    if (!isSecond && event->type() != QEvent::MouseButtonPress) return false;
-    // A window hears of the second click as a press, too. Its widgets don't.
-    if (!receiver->isWindowType()) {
-        clicked_ = under_;
-        return false;
-    }
-    const QPoint place = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
-    under_ = QApplication::widgetAt(place);
-    if (!isSecond) return false;
-    // It is stopped here: on the way to a widget it would already move the keyboard.
+    const bool isPress =
+        event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (!isPress || !receiver->isWindowType()) return false;
+    const auto& press = *static_cast<QMouseEvent*>(event);
+    if (press.timestamp() != last_.time) note(press);
+    if (!last_.isSecond && event->type() != QEvent::MouseButtonDblClick) return false;
+    const QPoint place = press.globalPosition().toPoint();
     const QWidget* menu = QApplication::activePopupWidget();
     const bool wouldCloseMenu = menu && !menu->geometry().contains(place); // which the first click has opened
-    return under_ != clicked_ || wouldCloseMenu;
+    return QApplication::widgetAt(place) != clicked_ || wouldCloseMenu;
+}
+
+/// Measures as Qt does. Newer versions of it tell a menu on Wayland of a second press as of any other.
+void DoubleClicks::note(const QMouseEvent& press) {
+    const QStyleHints& hints = *QGuiApplication::styleHints();
+    const QPoint place = press.globalPosition().toPoint();
+    const QPoint way = place - last_.place;
+    const bool isSecond =
+        !last_.isSecond && press.button() == last_.button &&
+        press.timestamp() - last_.time < static_cast<quint64>(hints.mouseDoubleClickInterval()) &&
+        std::max(std::abs(way.x()), std::abs(way.y())) <= hints.mouseDoubleClickDistance();
+    if (!isSecond) clicked_ = QApplication::widgetAt(place);
+    last_ = {press.button(), place, press.timestamp(), isSecond};
 }
 
 } // namespace tidewell

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QMouseEvent>
 #include <QObject>
 #include <QPointer>
 #include <QWidget>
@@ -16,8 +17,18 @@ class DoubleClicks final : public QObject {
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
   private:
-    QPointer<QWidget> under_;   ///< the pointer at the last press, which may only have closed a menu
-    QPointer<QWidget> clicked_; ///< the same at the last one that was no second click
+    /// Windows may hear of one several times.
+    struct Press {
+        Qt::MouseButton button = Qt::NoButton;
+        QPoint place;
+        quint64 time = 0;
+        bool isSecond = false;
+    };
+
+    void note(const QMouseEvent& press);
+
+    Press last_;
+    QPointer<QWidget> clicked_; ///< by the last press that was no second one
 };
 
 } // namespace tidewell

@@ -65,3 +65,39 @@ TEST(DoubleClicks, closeAMenuOrOpenOne) {
     QTest::mouseDClick(test.window.windowHandle(), Qt::LeftButton, {}, place);
     EXPECT_TRUE(menu.isVisible());
 }
+
+/// On Wayland the menu's window hears of every press, and newer versions of Qt call none of them a second
+/// one.
+TEST(DoubleClicks, leaveAMenuOpenThatHearsOfTheSecondClickAsAPress) {
+    struct {
+        const char* press;
+        Qt::MouseButton button;
+        QPoint place;
+        quint64 after;
+        bool closesMenu;
+    } const cases[] = {
+        {"the second one", Qt::LeftButton, place, 100, false},
+        {"one that has moved on", Qt::LeftButton, place + QPoint(20, 0), 100, true},
+        {"one with the other button", Qt::RightButton, place, 100, true},
+        {"one that comes later", Qt::LeftButton, place, 1000, true},
+    };
+    quint64 now = 1000;
+    for (const auto& second : cases) {
+        CoveredButton test;
+        QMenu menu;
+        menu.addAction("command");
+        const auto press = [&](QWidget& hears, Qt::MouseButton button, QPoint at) {
+            const QPoint onScreen = test.window.mapToGlobal(at);
+            QMouseEvent event(QEvent::MouseButtonPress, hears.mapFromGlobal(onScreen), onScreen, button,
+                              button, Qt::NoModifier);
+            event.setTimestamp(now);
+            QCoreApplication::sendEvent(hears.windowHandle(), &event);
+        };
+        press(test.window, Qt::LeftButton, place);
+        menu.popup(test.window.mapToGlobal(QPoint(200, 200)));
+        now += second.after;
+        press(menu, second.button, second.place);
+        EXPECT_EQ(menu.isVisible(), !second.closesMenu) << second.press;
+        now += 10'000;
+    }
+}
