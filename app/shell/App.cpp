@@ -5,6 +5,7 @@
 #include "app/shell/CommandKeys.h"
 #include "app/shell/DoubleClicks.h"
 #include "app/shell/MainWindow.h"
+#include "app/shell/MenuOpenings.h"
 #include "app/shell/OrderlyQuit.h"
 #include "app/shell/ScreenReader.h"
 #include "app/shell/SingleInstance.h"
@@ -107,6 +108,7 @@ int runApp(int argc, char** argv) {
     installTranslations();
     const CommandKeys commandKeys;
     const DoubleClicks doubleClicks;
+    const MenuOpenings menuOpenings;
     const FieldEvents fieldEvents;
     if (const auto test = InterfaceTest::ifAsked()) return show(test->surroundings(), nullptr, test.get());
 
