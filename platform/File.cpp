@@ -10,6 +10,8 @@
 
 namespace platform {
 
+namespace fs = std::filesystem;
+
 namespace {
 
 std::error_code lastError() {
@@ -25,28 +27,33 @@ bool writeAll(int file, std::string_view content) {
     return true;
 }
 
-/// Where links lead from there, also when nothing is there yet. People keep a file in another folder that
-/// way.
-std::filesystem::path behindLinks(std::filesystem::path path) {
-    constexpr int mostLinks = 40; // as Linux counts, so that a circle ends
-    for (int link = 0; link < mostLinks; ++link) {
-        std::error_code isNoLink;
-        const auto target = std::filesystem::read_symlink(path, isNoLink);
-        if (isNoLink) break;
-        path = path.parent_path() / target;
-    }
-    return path;
-}
-
 /// Makes the renaming itself outlast a power cut. The file is in place already, so a failure changes nothing.
-void syncFolder(const std::filesystem::path& folder) {
+void syncFolder(const fs::path& folder) {
     const Descriptor opened(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (opened) fsync(opened.get());
 }
 
+bool isMountPoint(const fs::path& folder) {
+    struct statx status{};
+    return statx(AT_FDCWD, folder.c_str(), 0, 0, &status) == 0 &&
+           (status.stx_attributes & STATX_ATTR_MOUNT_ROOT);
+}
+
+/// Gives the file a second name, where the disk can, so that there is one at its place all the time.
+bool keepBeside(const fs::path& path, fs::path& kept) {
+    using std::chrono::milliseconds;
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    kept = path;
+    kept += ".earlier-" + std::to_string(std::chrono::round<milliseconds>(now).count());
+    if (link(path.c_str(), kept.c_str()) == 0) return true;
+    if (errno != EEXIST && rename(path.c_str(), kept.c_str()) == 0) return true;
+    kept.clear();
+    return errno == ENOENT;
+}
+
 } // namespace
 
-std::expected<std::string, std::error_code> readFile(const std::filesystem::path& path) {
+std::expected<std::string, std::error_code> readFile(const fs::path& path) {
     const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
     if (!file) return std::unexpected(lastError());
     std::string content;
@@ -59,34 +66,53 @@ std::expected<std::string, std::error_code> readFile(const std::filesystem::path
     }
 }
 
-std::expected<void, std::error_code> replaceFile(const std::filesystem::path& name,
-                                                 std::string_view content) {
-    const std::filesystem::path path = behindLinks(name);
-    std::filesystem::path draft = path;
+fs::path behindLinks(fs::path path) {
+    constexpr int mostLinks = 40; // as Linux counts, so that a circle ends
+    for (int link = 0; link < mostLinks; ++link) {
+        std::error_code isNoLink;
+        const auto target = fs::read_symlink(path, isNoLink);
+        if (isNoLink) break;
+        path = path.parent_path() / target;
+    }
+    return path;
+}
+
+fs::path mountPointOf(fs::path folder) {
+    while (folder.has_relative_path() && !isMountPoint(folder)) folder = folder.parent_path();
+    return folder;
+}
+
+std::expected<fs::path, std::error_code> replaceFile(const fs::path& name, std::string_view content,
+                                                     OldFile old) {
+    const fs::path path = behindLinks(name);
+    fs::path draft = path;
     draft += "." + Uuid::random().text();
     const Descriptor file(open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!file) return std::unexpected(lastError());
 
+    fs::path kept;
     if (!writeAll(file.get(), content) || fsync(file.get()) != 0 ||
-        rename(draft.c_str(), path.c_str()) != 0) {
+        (old == OldFile::kept && !keepBeside(path, kept)) || rename(draft.c_str(), path.c_str()) != 0) {
         const std::error_code error = lastError();
         unlink(draft.c_str());
         return std::unexpected(error);
     }
     syncFolder(path.parent_path());
-    return {};
+    return kept;
 }
 
-std::expected<void, std::error_code> setDamagedFileAside(const std::filesystem::path& name) {
-    using std::chrono::milliseconds;
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    const std::filesystem::path path = behindLinks(name);
-    std::filesystem::path aside = path;
-    aside += ".damaged-" + std::to_string(std::chrono::round<milliseconds>(now).count());
+void removeDrafts(const fs::path& name, std::chrono::seconds age) {
+    const fs::path path = behindLinks(name);
+    const std::string beginning = path.filename().string() + ".";
+    const auto latest = fs::file_time_type::clock::now() - age;
     std::error_code error;
-    std::filesystem::rename(path, aside, error);
-    if (error && error != std::errc::no_such_file_or_directory) return std::unexpected(error);
-    return {};
+    for (fs::directory_iterator entry(path.parent_path(), error), end; !error && entry != end;
+         entry.increment(error)) {
+        const std::string other = entry->path().filename().string();
+        if (!other.starts_with(beginning) || !Uuid::parsed(other.substr(beginning.size()))) continue;
+        std::error_code isGone;
+        if (entry->last_write_time(isGone) <= latest && !isGone) fs::remove(entry->path(), isGone);
+    }
 }
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <expected>
 #include <filesystem>
 #include <string>
@@ -10,12 +11,27 @@ namespace platform {
 
 std::expected<std::string, std::error_code> readFile(const std::filesystem::path& path);
 
+/// Where links lead from there, also when nothing is there yet. People keep a file in another folder that
+/// way.
+std::filesystem::path behindLinks(std::filesystem::path path);
+
+/// The folder where the disk is mounted that this folder lies on. Without the disk it is an ordinary folder,
+/// where one can read and write, too.
+std::filesystem::path mountPointOf(std::filesystem::path folder);
+
+enum class OldFile {
+    replaced,
+    kept, ///< under another name beside the new one
+};
+
 /// Puts a new file in the place of the old one, for its owner alone. Whoever reads it, also after a crash,
 /// finds either the old content or the new one, whole. A link stays: the file is replaced where it leads.
-std::expected<void, std::error_code> replaceFile(const std::filesystem::path& name, std::string_view content);
+///
+/// Returns where the old file is kept; nothing when there was none, or none was to be kept.
+std::expected<std::filesystem::path, std::error_code>
+replaceFile(const std::filesystem::path& name, std::string_view content, OldFile old = OldFile::replaced);
 
-/// Gives a file that could not be read another name beside its own, so that a new one doesn't replace it.
-/// Without a file there is nothing to do.
-std::expected<void, std::error_code> setDamagedFileAside(const std::filesystem::path& name);
+/// Removes what a program left beside the file that was killed while it replaced it, this long ago or longer.
+void removeDrafts(const std::filesystem::path& name, std::chrono::seconds age);
 
 } // namespace platform

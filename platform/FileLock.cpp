@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <sys/file.h>
+#include <sys/stat.h>
 
 namespace platform {
 
@@ -10,6 +11,19 @@ std::expected<FileLock, std::error_code> FileLock::tryLock(const std::filesystem
     if (!file || flock(file.get(), LOCK_EX | LOCK_NB) != 0)
         return std::unexpected(std::error_code(errno, std::generic_category()));
     return FileLock(std::move(file));
+}
+
+std::optional<FileLock> FileLock::toReplace(const std::filesystem::path& path) {
+    for (;;) {
+        Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+        if (!file) return std::nullopt;
+        while (flock(file.get(), LOCK_EX) != 0)
+            if (errno != EINTR) return std::nullopt;
+        struct stat held{}, there{};
+        if (fstat(file.get(), &held) != 0 || stat(path.c_str(), &there) != 0) return std::nullopt;
+        if (held.st_dev == there.st_dev && held.st_ino == there.st_ino) return FileLock(std::move(file));
+        // Whoever had it before has replaced it.
+    }
 }
 
 } // namespace platform

@@ -5,6 +5,7 @@
 #include <expected>
 #include <fcntl.h>
 #include <filesystem>
+#include <optional>
 #include <system_error>
 
 namespace platform {
@@ -16,6 +17,10 @@ class FileLock {
     /// starts at the open folder. While another holds the lock the error is `operation_would_block`.
     static std::expected<FileLock, std::error_code> tryLock(const std::filesystem::path& path,
                                                             int folder = AT_FDCWD);
+
+    /// Waits for the turn to replace the file that lies there. None where there is nothing to wait for: no
+    /// file, or a disk without locks.
+    static std::optional<FileLock> toReplace(const std::filesystem::path& path);
 
   private:
     explicit FileLock(Descriptor file) : file_(std::move(file)) {}

@@ -66,12 +66,12 @@ void Settings::save() {
     std::error_code ignored;
     std::filesystem::create_directories(file_.parent_path().parent_path(), ignored);
     mkdir(file_.parent_path().c_str(), 0700);
-    auto saved = isDamaged_ ? setDamagedFileAside(file_) : std::expected<void, std::error_code>();
-    if (saved) {
+    const auto saved = replaceFile(file_, QJsonDocument(object).toJson().toStdString(),
+                                   isDamaged_ ? OldFile::kept : OldFile::replaced);
+    if (saved)
         isDamaged_ = false;
-        saved = replaceFile(file_, QJsonDocument(object).toJson().toStdString());
-    }
-    if (!saved) log(LogLevel::error, "settings", file_.string() + ": " + saved.error().message());
+    else
+        log(LogLevel::error, "settings", file_.string() + ": " + saved.error().message());
 }
 
 } // namespace platform

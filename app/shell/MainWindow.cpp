@@ -298,6 +298,7 @@ void MainWindow::closeEvent(QCloseEvent* event) {
     if (const auto saved = tools_.store.saveAgain(); !saved)
         losses << tr("%1. Последние изменения пропадут.")
                       .arg(QString::fromStdString(saved.error().description()));
+    if (const auto& setAside = tools_.store.setAside()) losses << QString::fromStdString(*setAside);
     if (connected > 0)
         losses << tr("Открытых сеансов: %1.").arg(connected) + QLatin1Char(' ') +
                       (connected == 1 ? tr("Он прервётся.") : tr("Они прервутся."));

@@ -92,7 +92,7 @@ std::expected<VaultData, VaultError> LocalFile::open(const MasterKeys& keys) con
 
 std::vector<VaultData> LocalFile::openKnown(const MasterKeys& keys) const {
     std::vector<VaultData> vaults;
-    for (const std::string& copy : known)
+    for (const std::string& copy : dirty ? known : std::vector{blob})
         if (auto vault = opened(copy, keys)) vaults.push_back(std::move(*vault));
     return vaults;
 }

@@ -21,7 +21,7 @@ struct LocalFile {
     std::int64_t remoteRev = 0;
     bool dirty = false;
     std::optional<std::string> email{};
-    std::vector<std::string> known{}; ///< while dirty: what the server had or may have, like the blob
+    std::vector<std::string> known{}; ///< while an account lacks edits: what its server has or may have
 
     bool operator==(const LocalFile&) const = default;
 
@@ -31,7 +31,7 @@ struct LocalFile {
 
     std::expected<MasterKeys, VaultError> deriveKeys(std::string_view password) const;
     std::expected<VaultData, VaultError> open(const MasterKeys& keys) const;
-    /// Without copies that can't be read: they only help to bring edits together.
+    /// What the server has or may have, as far as it can be read: it only helps to bring edits together.
     std::vector<VaultData> openKnown(const MasterKeys& keys) const;
     /// Puts the vault into the blob, and what the server knows beside it. On failure both stay as they were.
     std::expected<void, VaultError> seal(const VaultData& vault, const MasterKeys& keys,

@@ -74,9 +74,10 @@ QCoro::Task<VaultStore::Outcome> VaultStore::deleteAccount() {
 
     local_->email.reset();
     local_->remoteRev = 0;
+    local_->known.clear();
     settings_.set(setting::syncEnabled, false);
     publish({.kind = SyncState::Kind::off});
-    co_return writeLocalFile();
+    co_return save(Change::sync);
 }
 
 void VaultStore::noteRefusal(const VaultError& error) {

@@ -33,6 +33,11 @@ QCoro::Task<std::expected<MasterKeys, VaultError>> deriveKeys(LocalFile file, Se
     });
 }
 
+/// On a thread of its own, too: a disk may take its time.
+QCoro::Task<VaultPlace::Finding> lookAt(VaultPlace place) {
+    co_return co_await QtConcurrent::run([place = std::move(place)] { return place.look(); });
+}
+
 QCoro::Task<std::optional<MasterKeys>> askForFingerprint(Keychain& keychain) {
     QPromise<std::optional<MasterKeys>> promise;
     promise.start();
@@ -66,9 +71,10 @@ QCoro::Task<VaultStore::Outcome> VaultStore::create(SecretText password, std::st
     if (client) {
         const auto rev = co_await answer(client->registerAccount(file, keys->authKey));
         if (!rev) {
+            // Another vault may lie there by now, whose disk has come meanwhile.
             std::error_code ignored;
-            if (phase_ == Phase::setup)
-                std::filesystem::remove(std::filesystem::canonical(file_, ignored), ignored); // a link stays
+            if (phase_ == Phase::setup && place_.look().kind == VaultPlace::Finding::Kind::asLeft)
+                std::filesystem::remove(place_.path(), ignored); // a link stays
             co_return std::unexpected(rev.error());
         }
         file.remoteRev = *rev;
@@ -101,10 +107,10 @@ QCoro::Task<VaultStore::Outcome> VaultStore::connect(std::string email, SecretTe
     co_return begin(std::move(file), *keys, *vault, unlocksBefore);
 }
 
-/// The common end of `create` and `connect`. A vault that was opened while they waited stays.
+/// The common end of `create` and `connect`. A vault that was opened or found while they waited stays.
 VaultStore::Outcome VaultStore::begin(LocalFile file, const MasterKeys& keys, VaultData vault,
                                       std::uint64_t unlocksBefore) {
-    if (unlocks_ != unlocksBefore)
+    if (unlocks_ != unlocksBefore || (local_ && local_->salt != file.salt))
         return std::unexpected(VaultError{VaultError::Kind::other, "Хранилище уже открыто"});
     local_ = std::move(file);
     lastError_.reset(); // it may have told of a damaged file, which this vault replaces
@@ -112,7 +118,12 @@ VaultStore::Outcome VaultStore::begin(LocalFile file, const MasterKeys& keys, Va
     return {};
 }
 
+QCoro::Task<> VaultStore::readAgain() {
+    follow(co_await answer(lookAt(place_)));
+}
+
 QCoro::Task<VaultStore::Outcome> VaultStore::unlock(SecretText password) {
+    co_await readAgain();
     if (!local_) co_return std::unexpected(VaultError{VaultError::Kind::corrupted});
     const auto keys = co_await answer(deriveKeys(*local_, std::move(password)));
     if (!keys) co_return std::unexpected(keys.error());
@@ -121,6 +132,7 @@ QCoro::Task<VaultStore::Outcome> VaultStore::unlock(SecretText password) {
 
 QCoro::Task<bool> VaultStore::unlockWithTouchID() {
     if (!settings_[setting::touchIDEnabled] || !keychain_.holdsKeys()) co_return false;
+    co_await readAgain();
     const auto keys = co_await answer(askForFingerprint(keychain_));
     if (!keys) co_return false;
     if (openLocal(*keys, KeySource::fingerprint)) co_return true;
@@ -165,10 +177,16 @@ void VaultStore::lock() {
 }
 
 VaultStore::Outcome VaultStore::resetLocalCopy() {
-    std::error_code error;
-    std::filesystem::remove(file_, error);
-    if (error) return std::unexpected(VaultError{VaultError::Kind::other, error.message()});
+    auto found = place_.look();
+    if (local_ && found.vault && found.vault->salt != local_->salt) {
+        follow(std::move(found));
+        return std::unexpected(
+            VaultError{VaultError::Kind::other, "На его месте уже лежит другое. Теперь открывается оно."});
+    }
+    if (const auto error = place_.remove())
+        return std::unexpected(VaultError{VaultError::Kind::other, error.message()});
     local_.reset();
+    isSaved_ = true;
     keychain_.disable();
     lock();
     return {};

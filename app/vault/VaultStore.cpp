@@ -1,13 +1,14 @@
 #include "app/vault/VaultStore.h"
 
 #include "app/vault/VaultSettings.h"
-#include "platform/File.h"
 
 #include <QUrl>
 #include <algorithm>
 #include <cstdlib>
 
 namespace tidewell {
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -40,7 +41,7 @@ bool isPlainHttpAllowed() {
 } // namespace
 
 VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& settings, Helpers helpers)
-    : file_(surroundings.applicationFolder / "vault.json"),
+    : place_(surroundings.applicationFolder / "vault.json"),
       settings_(settings),
       http_(helpers.http),
       agent_(helpers.agent),
@@ -69,20 +70,26 @@ std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
 }
 
 void VaultStore::readLocalFile() {
+    using enum VaultPlace::Finding::Kind;
+    constexpr std::chrono::days longestSave{1}; // of any program, whatever its machine's clock says
     lastError_.reset();
-    const auto text = platform::readFile(file_);
-    if (text) local_ = LocalFile::fromJson(*text);
-    std::error_code isNoLink;
-    const auto target = std::filesystem::read_symlink(file_, isNoLink);
-    if (local_) {
-        phase_ = Phase::locked;
-    } else if (text || text.error() != std::errc::no_such_file_or_directory) {
+    place_.forget();
+    VaultPlace::Finding found = place_.look();
+    if (found.kind == unreadable)
         lastError_ = VaultError{VaultError::Kind::corrupted}.description() +
                      ". Он сохранится: новое хранилище не займёт его места.";
-    } else if (!isNoLink) {
-        lastError_ = "Хранилище должно быть в " + (file_.parent_path() / target).lexically_normal().string() +
-                     ", но там ничего нет.";
-    }
+    if (found.kind == noDisk)
+        lastError_ = "Хранилище должно быть в " + place_.path() + ", но там ничего нет.";
+    if (found.kind != vault) return;
+    phase_ = Phase::locked;
+    follow(std::move(found));
+    platform::removeDrafts(place_.path(), longestSave);
+}
+
+void VaultStore::follow(VaultPlace::Finding found) {
+    if (phase_ != Phase::locked || !isSaved_ || !found.vault) return;
+    local_ = std::move(found.vault);
+    place_.remember(std::move(found.text));
 }
 
 VaultStore::Outcome VaultStore::place(const LocalFile& file) {
@@ -91,10 +98,7 @@ VaultStore::Outcome VaultStore::place(const LocalFile& file) {
         changed.notify();
         return std::unexpected(VaultError{VaultError::Kind::other, "Хранилище уже есть"});
     }
-    if (const auto aside = platform::setDamagedFileAside(file_); !aside)
-        return notSaved(aside.error().message());
-    if (const auto written = platform::replaceFile(file_, file.json()); !written)
-        return notSaved(written.error().message());
+    if (const auto written = write(file, platform::OldFile::kept); !written) return written;
     settings_.set(setting::syncEnabled, file.email.has_value());
     return {};
 }
@@ -102,39 +106,91 @@ VaultStore::Outcome VaultStore::place(const LocalFile& file) {
 void VaultStore::persist(Change change) {
     if (!keys_ || !local_) return;
     const Outcome saved = save(change);
-    if (saved) return dismissError();
+    if (saved) return forgetFailure();
     lastError_ = saved.error().description();
     changed.notify();
 }
 
 VaultStore::Outcome VaultStore::save(Change change) {
-    const bool isUnsent = local_->dirty || change == Change::edit;
-    const std::span<const VaultData> known(known_.begin(), isUnsent ? known_.end() : known_.begin());
-    if (const auto sealed = local_->seal(data_, *keys_, known); !sealed)
+    if (!local_) return {};
+    isSaved_ = false;
+    auto turn = place_.takeTurn();
+    const auto found = takeOver(place_.look());
+    const bool hasNews = found == Found::news;
+
+    const bool isUnsent = local_->dirty || change == Change::edit || hasNews;
+    // Without an account what was deleted would stay in the file for ever.
+    const bool keepsKnown = isUnsent && local_->email;
+    const std::span<const VaultData> known(known_.begin(), keepsKnown ? known_.end() : known_.begin());
+    if (const auto sealed = keys_ ? local_->seal(data_, *keys_, known) : Outcome(); !sealed)
         return notSaved(sealed.error().description());
     local_->dirty = isUnsent;
-    return writeLocalFile();
+
+    // Sealed by now, edits that can't be written wait, also while the vault is locked.
+    const bool isOther = found == Found::anotherFile;
+    const Outcome written =
+        found ? write(*local_, isOther ? platform::OldFile::kept : platform::OldFile::replaced)
+              : std::unexpected(found.error());
+    hasSetAside_ |= isOther && written;
+    turn.reset();
+    if (hasNews) {
+        agent_.sync(visibleKeys());
+        scheduleSync(1500ms);
+    }
+    if (hasNews || isOther) changed.notify();
+    return written;
 }
 
-void VaultStore::dismissError() {
+std::expected<VaultStore::Found, VaultError> VaultStore::takeOver(VaultPlace::Finding finding) {
+    using enum VaultPlace::Finding::Kind;
+    switch (finding.kind) {
+    case asLeft:
+    case nothing: return Found::nothingNew;
+    case noDisk: return notSaved("оно должно быть в " + place_.path() + ", но там ничего нет");
+    case vault: {
+        if (finding.vault->salt != local_->salt) break;
+        if (!keys_)
+            return notSaved("его изменили в другом месте, а соединить изменения можно, только открыв его");
+        const auto there = finding.vault->open(*keys_);
+        if (!there) break;
+        const bool hasNews = bringTogether(*finding.vault, *there);
+        place_.remember(std::move(finding.text));
+        return hasNews ? Found::news : Found::nothingNew;
+    }
+    case unreadable: break;
+    }
+    if (hasSetAside_)
+        return notSaved("в " + place_.path() +
+                        " снова лежит другой файл. Возможно, его сохраняет ещё одна программа");
+    return Found::anotherFile;
+}
+
+VaultStore::Outcome VaultStore::write(const LocalFile& file, platform::OldFile old) {
+    const auto kept = place_.replace(file, old);
+    if (!kept) return notSaved(kept.error().message());
+    if (!kept->empty())
+        setAside_ = "На месте хранилища лежал другой файл. Он сохранён: " + kept->lexically_normal().string();
+    isSaved_ = true;
+    return {};
+}
+
+void VaultStore::forgetFailure() {
     if (!lastError_) return;
     lastError_.reset();
     changed.notify();
 }
 
-VaultStore::Outcome VaultStore::saveAgain() {
-    if (phase_ == Phase::setup || isSaved_) return {};
-    const Outcome saved = writeLocalFile();
-    if (saved) dismissError();
-    return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server
+void VaultStore::dismissError() {
+    if (!lastError()) return;
+    (lastError_ ? lastError_ : setAside_).reset();
+    changed.notify();
 }
 
-VaultStore::Outcome VaultStore::writeLocalFile() {
-    if (!local_) return {};
-    const auto written = platform::replaceFile(file_, local_->json());
-    isSaved_ = written.has_value();
-    if (!written) return notSaved(written.error().message());
-    return {};
+VaultStore::Outcome VaultStore::saveAgain() {
+    if (phase_ == Phase::setup || isSaved_) return {};
+    const Outcome saved = save(Change::sync);
+    if (saved) forgetFailure();
+    return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server
 }
 
 std::optional<SyncClient> VaultStore::makeSyncClient(std::string_view email) const {

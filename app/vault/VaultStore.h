@@ -3,6 +3,7 @@
 #include "app/vault/KeyAgent.h"
 #include "app/vault/Keychain.h"
 #include "app/vault/SyncClient.h"
+#include "app/vault/VaultPlace.h"
 #include "platform/BootClock.h"
 #include "platform/Notifier.h"
 #include "platform/Queue.h"
@@ -71,15 +72,17 @@ class VaultStore {
     /// Empty unless the vault is unlocked.
     const VaultData& data() const { return data_; }
     const SyncState& syncState() const { return syncState_; }
-    /// Why the vault could not be read or saved, for the user, until it is saved.
-    const std::optional<std::string>& lastError() const { return lastError_; }
+    /// Why the vault could not be read or saved, for the user, until it is saved; else what `setAside` tells.
+    const std::optional<std::string>& lastError() const { return lastError_ ? lastError_ : setAside_; }
     /// The user has read it. The next failure brings one back.
     void dismissError();
+    /// Where the file went that lay at the vault's place and was no copy of it, for the user.
+    const std::optional<std::string>& setAside() const { return setAside_; }
     /// After any of the above has changed.
     platform::Notifier<> changed;
 
     platform::Settings& settings() const { return settings_; }
-    /// The vault's file as last read or written.
+    /// The vault's file as last read, or as it is to be written.
     const std::optional<LocalFile>& local() const { return local_; }
 
     /// Without what was deleted, in stored order.
@@ -168,15 +171,30 @@ class VaultStore {
     }
 
     void readLocalFile();
-    /// Writes the file of a vault that is new here, before anything else knows of it.
-    ///
-    /// A file that can't be read may be the only copy of someone's keys, so it moves out of the way and keeps
-    /// its content. A vault that can be read by now stays: its disk may have come after the program.
+    /// The file of a locked vault may have changed: another machine works with it, or a backup was put back.
+    QCoro::Task<> readAgain();
+    /// A locked vault is what was found there, unless edits still wait to be saved.
+    void follow(VaultPlace::Finding found);
+    /// Writes the file of a vault that is new here, before anything else knows of it. A vault that can be
+    /// read by now stays: its disk may have come after the program.
     Outcome place(const LocalFile& file);
     Outcome begin(LocalFile file, const MasterKeys& keys, VaultData vault, std::uint64_t unlocksBefore);
     void didUnlock(const MasterKeys& keys, VaultData vault, KeySource source);
+    /// The one way into the file of a vault that is here already. What others have written there joins the
+    /// vault. What is no copy of it may be the only one of someone's keys, and is set aside.
     Outcome save(Change change);
-    Outcome writeLocalFile();
+    enum class Found {
+        nothingNew,
+        news,        ///< for the person, too
+        anotherFile, ///< to be set aside
+    };
+    /// Fails where nothing may be written now.
+    std::expected<Found, VaultError> takeOver(VaultPlace::Finding finding);
+    /// Joins what changed in the file since it was last read or written here with the open vault. True when
+    /// that changes the vault.
+    bool bringTogether(const LocalFile& file, const VaultData& there);
+    Outcome write(const LocalFile& file, platform::OldFile old);
+    void forgetFailure();
 
     /// None unless the vault is synchronised.
     std::optional<SyncClient> account() const;
@@ -190,7 +208,7 @@ class VaultStore {
     void finishSync(std::int64_t rev, const VaultData& there);
 
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the store
-    std::filesystem::path file_;
+    VaultPlace place_;
     platform::Settings& settings_;
     platform::HttpClient& http_;
     KeyAgent& agent_;
@@ -202,6 +220,8 @@ class VaultStore {
     std::vector<VaultData> known_;
     SyncState syncState_;
     std::optional<std::string> lastError_;
+    std::optional<std::string> setAside_;
+    bool hasSetAside_ = false;       ///< two open programs would push each other's file aside for ever
     std::optional<MasterKeys> keys_; ///< exactly while the vault is unlocked
     std::optional<LocalFile> local_;
     bool isSaved_ = true;       ///< whether its file holds the same

@@ -2,7 +2,7 @@
 
 #include "app/vault/SyncRecord.h"
 
-// How the vault here and the server's copy become one.
+// How the vault here, the server's copy and what others write into the vault's file become one.
 
 namespace tidewell {
 
@@ -97,6 +97,20 @@ SyncState failed(std::string why) {
 
 } // namespace
 
+bool VaultStore::bringTogether(const LocalFile& file, const VaultData& there) {
+    const auto seen = place_.lastSeen();
+    const bool isAccountNewer = file.email == local_->email ? file.remoteRev > local_->remoteRev
+                                                            : seen && seen->email == local_->email;
+    if (isAccountNewer) {
+        local_->email = file.email;
+        local_->remoteRev = file.remoteRev;
+        if (file.email) known_ = file.openKnown(*keys_);
+    }
+    const auto before = seen ? seen->open(*keys_) : there;
+    const VaultData mine = std::exchange(data_, withSteps(there, {before.value_or(there), data_}));
+    return data_ != mine;
+}
+
 QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
     publish({.kind = SyncState::Kind::syncing});
     // By the time an answer comes another vault may be open, which gets nothing of this one, or the account
@@ -120,10 +134,13 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
         if (!there) co_return publish(failed(there.error().description()));
         if (phase_ != Phase::unlocked) co_return;
 
+        // What another program on this file has sent meanwhile must not pass for an edit of this one.
+        const bool hasNews = takeOver(place_.look()) == Found::news;
+        if (isOver()) co_return;
         known_.push_back(data_);
         const VaultData vault = withSteps(*there, known_);
         known_ = {*there};
-        if (vault != data_) {
+        if (hasNews || vault != data_) {
             data_ = vault;
             agent_.sync(visibleKeys());
             changed.notify();

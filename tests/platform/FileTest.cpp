@@ -1,6 +1,7 @@
 #include "platform/File.h"
 #include "platform/FileLock.h"
 #include "platform/Settings.h"
+#include "platform/Uuid.h"
 
 #include <csignal>
 #include <fcntl.h>
@@ -82,14 +83,63 @@ TEST_F(FileTest, aLinkStaysAndTheFileChangesWhereItLeads) {
         ASSERT_TRUE(replaceFile(link, content));
         EXPECT_EQ(readFile(backup / "file"), content);
     }
-    ASSERT_TRUE(setDamagedFileAside(link));
-    ASSERT_TRUE(replaceFile(link, "after the damage"));
-    EXPECT_EQ(readFile(backup / "file"), "after the damage");
-    EXPECT_EQ(std::distance(fs::directory_iterator(backup), {}), 2) << "the damaged one stays, and no draft";
+    EXPECT_EQ(std::distance(fs::directory_iterator(backup), {}), 1) << "no draft stays";
     EXPECT_TRUE(fs::is_symlink(link));
 
     fs::create_symlink("circle", folder / "circle");
     EXPECT_TRUE(replaceFile(folder / "circle", "content"));
+}
+
+TEST_F(FileTest, keepsTheOldFileWhereThatIsWanted) {
+    const fs::path file = folder / "file";
+    EXPECT_EQ(replaceFile(file, "first", OldFile::kept), fs::path()) << "there was none";
+    const auto kept = replaceFile(file, "second", OldFile::kept);
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(readFile(*kept), "first");
+    EXPECT_EQ(readFile(file), "second");
+    EXPECT_EQ(kept->parent_path(), folder);
+
+    fs::remove(file);
+    fs::create_directories(file / "something");
+    const auto keptFolder = replaceFile(file, "third", OldFile::kept);
+    ASSERT_TRUE(keptFolder);
+    EXPECT_TRUE(fs::exists(*keptFolder / "something"));
+}
+
+TEST_F(FileTest, clearsAwayOldDraftsOnly) {
+    const std::string id = Uuid::random().text();
+    const fs::path old = folder / ("file." + id);
+    const fs::path stay[] = {folder / "file", folder / ("file." + Uuid::random().text()),
+                             folder / ("file." + id + "x"), folder / ("other." + id)};
+    const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(25);
+    std::ofstream(old) << "draft";
+    fs::last_write_time(old, yesterday);
+    for (const fs::path& path : stay) {
+        std::ofstream(path) << "content";
+        if (&path != &stay[1]) fs::last_write_time(path, yesterday);
+    }
+    fs::create_symlink("file", folder / "link");
+    removeDrafts(folder / "link", std::chrono::hours(24));
+    EXPECT_FALSE(fs::exists(old));
+    for (const fs::path& path : stay) EXPECT_TRUE(fs::exists(path)) << path;
+}
+
+TEST_F(Locking, letsProgramsReplaceAFileInTurn) {
+    constexpr int programs = 4, times = 50;
+    const fs::path file = folder / "number";
+    ASSERT_TRUE(replaceFile(file, "0"));
+    for (int program = 0; program < programs; ++program) {
+        if (fork() != 0) continue;
+        for (int i = 0; i < times; ++i) {
+            const auto turn = FileLock::toReplace(file);
+            if (!replaceFile(file, std::to_string(std::stoi(*readFile(file)) + 1))) break;
+        }
+        _exit(0);
+    }
+    while (wait(nullptr) > 0) {
+    }
+    EXPECT_EQ(readFile(file), std::to_string(programs * times));
+    EXPECT_FALSE(FileLock::toReplace(folder / "missing"));
 }
 
 TEST_F(Locking, keepsOtherProgramsOutUntilItsHolderEnds) {

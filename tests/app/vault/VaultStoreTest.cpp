@@ -82,7 +82,7 @@ TEST_F(VaultStoreTest, aDamagedFileMovesAsideBeforeANewVault) {
     ASSERT_TRUE(QCoro::waitFor(store.create(secret("new"))));
     std::vector<std::string> kept;
     for (const auto& entry : fs::directory_iterator(surroundings->applicationFolder))
-        if (entry.path().filename().string().starts_with("vault.json.damaged-1"))
+        if (entry.path().filename().string().starts_with("vault.json.earlier-1"))
             kept.push_back(platform::readFile(entry.path()).value());
     EXPECT_EQ(kept, std::vector{damaged});
 }
@@ -225,7 +225,7 @@ TEST_F(VaultStoreTest, livesThroughCreatingLockingAndForgetting) {
     VaultStore store = freshStore();
     ASSERT_TRUE(QCoro::waitFor(store.create(platform::SecretText(password), " \t")));
     EXPECT_EQ(store.phase(), VaultStore::Phase::unlocked);
-    EXPECT_EQ(store.lastError(), std::nullopt);
+    EXPECT_EQ(store.lastError(), store.setAside()) << "where it is kept, not that it is damaged";
     EXPECT_EQ(store.syncState().kind, SyncState::Kind::off);
     EXPECT_EQ(std::distance(fs::directory_iterator(surroundings->applicationFolder), {}), 3)
         << "the vault, the fingerprint's copy and what was there before";

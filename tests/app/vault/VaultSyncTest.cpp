@@ -38,6 +38,14 @@ struct OpenMachine : TestMachine {
         watching = store->changed.subscribe([this] { hasFailed |= store->syncState().kind == Kind::failed; });
     }
 
+    /// From now on the vault's file of another machine.
+    void use(const std::filesystem::path& shared) {
+        store.reset();
+        std::filesystem::remove(file);
+        std::filesystem::create_symlink(shared, file);
+        start();
+    }
+
     SyncState::Kind sync() {
         waitUntil([&] { return !store->isSyncing(); });
         QCoro::waitFor(store->syncNow());
@@ -263,13 +271,19 @@ TEST(VaultSync, aDeletedServerDoesNotComeBackWithItsKeyDeletedElsewhere) {
 }
 
 TEST(VaultSync, losesNoFieldThatOnlyOneMachineChanges) {
-    for (unsigned seed = 1; seed <= 4; ++seed) {
+    struct Case {
+        unsigned seed;
+        bool sharesFile; ///< two of the machines do
+    };
+    for (const auto& [seed, sharesFile] :
+         {Case{1, false}, {2, false}, {3, false}, {4, false}, {6, true}, {20, true}}) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
         const TestServer server;
         OpenMachine first(server.url);
         ASSERT_TRUE(QCoro::waitFor(first.store->attachAccount(email)));
         OpenMachine second(server.url, email), third(server.url, email);
+        if (sharesFile) third.use(second.file);
         OpenMachine* const machines[] = {&first, &second, &third};
         HostEntry typed{.label = "0"};
         first.store->saveHost(typed, none);
@@ -643,6 +657,27 @@ TEST(VaultSync, aNewAccountWaitsUntilItsVaultIsSaved) {
         EXPECT_EQ(std::filesystem::exists(disk / "vault.json"), !isTaken);
         EXPECT_TRUE(std::filesystem::is_symlink(machine.file));
     }
+}
+
+TEST(VaultSync, aRefusedAccountTakesNoVaultWithIt) {
+    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
+    CannedServer server;
+    server.answerWith(500, "");
+    TestMachine machine;
+    machine.settings.set(setting::serverURL, server.url());
+    const auto disk = machine.file.parent_path() / "disk";
+    std::filesystem::create_directory(disk);
+    std::filesystem::create_symlink("disk/vault.json", machine.file);
+    VaultStore store = machine.freshStore();
+    const auto created = store.create(secret("p"), email);
+    while (server.requests.empty() && !created.isReady())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    // The disk comes while the server is answering.
+    std::filesystem::rename(disk, disk.string() + "-below");
+    std::filesystem::create_directory(disk);
+    ASSERT_TRUE(platform::replaceFile(machine.file, "somebody's vault"));
+    EXPECT_EQ(complaint(QCoro::waitFor(created)), "Сервер синхронизации: сервер ответил HTTP 500");
+    EXPECT_EQ(platform::readFile(machine.file), "somebody's vault");
 }
 
 TEST(VaultSync, aVaultOpensThoughTheProgramWasQuitBeforeItHadItsAccount) {

@@ -597,6 +597,19 @@ TEST(MainWindow, quitsWithoutAskingOnlyWhenEditsAreSaved) {
     EXPECT_EQ(LocalFile::fromJson(*platform::readFile(machine.file))->open(machine.keys)->hosts.size(), 1);
 }
 
+TEST(MainWindow, quitsOnceItsOwnerKnowsWhereAnotherFileWent) {
+    OpenVault machine;
+    TestWindow test(machine);
+    ASSERT_TRUE(platform::replaceFile(machine.file, "another vault"));
+    machine.store.saveHost(hostNamed("web"), VaultStore::Announcement::none);
+    test.window.close();
+    EXPECT_TRUE(test.window.isVisible());
+    test.press("Отмена");
+    test.press("Закрыть");
+    test.window.close();
+    EXPECT_FALSE(test.window.isVisible());
+}
+
 TEST(TimeToSee, isOverHalfASecondAfterTheFirstPainting) {
     const platform::Instant start{};
     TimeToSee time;

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "app/vault/LocalFile.h"
+#include "platform/File.h"
+#include "platform/FileLock.h"
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <system_error>
+
+namespace tidewell {
+
+/// Where the vault lies on this machine, and what was last read or written there.
+///
+/// Others write there, too: another machine through a shared folder, or somebody who puts a backup back. And
+/// behind a link it may lie on a disk that comes and goes. So whoever replaces the file looks at it first.
+class VaultPlace {
+  public:
+    explicit VaultPlace(std::filesystem::path file) : file_(std::move(file)) {}
+
+    struct Finding {
+        enum class Kind {
+            asLeft, ///< what was last read or written here
+            vault,  ///< another one, or the same with changes from elsewhere
+            unreadable,
+            nothing,
+            noDisk, ///< nothing, and what would be written there now would be hidden once the disk is back
+        };
+        Kind kind;
+        std::string text{};
+        std::optional<LocalFile> vault{}; ///< with `Kind::vault`
+    };
+    Finding look() const;
+
+    /// From now on this is what was last read there.
+    void remember(std::string text);
+    void forget() { seen_.reset(); }
+    std::optional<LocalFile> lastSeen() const;
+
+    /// Other programs wait with their changes for as long as it is held.
+    std::optional<platform::FileLock> takeTurn() const { return platform::FileLock::toReplace(file_); }
+    /// Returns where the old file is kept, if that was wanted and there was one.
+    std::expected<std::filesystem::path, std::error_code> replace(const LocalFile& vault,
+                                                                  platform::OldFile old);
+    /// With what was left of it when the program was killed. Where a link leads everything stays.
+    std::error_code remove();
+
+    /// The file itself, where links lead.
+    std::string path() const { return platform::behindLinks(file_).lexically_normal(); }
+
+  private:
+    struct Seen {
+        std::string text;
+        std::string mountPoint; ///< of the disk where it lay
+    };
+
+    bool isDiskAway() const;
+
+    std::filesystem::path file_;
+    std::optional<Seen> seen_;
+};
+
+} // namespace tidewell
