@@ -1,8 +1,10 @@
 #include "platform/FileLock.h"
 
 #include <cerrno>
+#include <chrono>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <thread>
 
 namespace platform {
 
@@ -14,16 +16,21 @@ std::expected<FileLock, std::error_code> FileLock::tryLock(const std::filesystem
 }
 
 std::optional<FileLock> FileLock::toReplace(const std::filesystem::path& path) {
-    for (;;) {
+    // A holder needs it for some milliseconds. One that was stopped must not stop the others.
+    for (int tries = 0; tries < 400; ++tries) {
         Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
         if (!file) return std::nullopt;
-        while (flock(file.get(), LOCK_EX) != 0)
-            if (errno != EINTR) return std::nullopt;
+        if (flock(file.get(), LOCK_EX | LOCK_NB) != 0) {
+            if (errno != EWOULDBLOCK) return std::nullopt;
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            continue;
+        }
         struct stat held{}, there{};
         if (fstat(file.get(), &held) != 0 || stat(path.c_str(), &there) != 0) return std::nullopt;
         if (held.st_dev == there.st_dev && held.st_ino == there.st_ino) return FileLock(std::move(file));
         // Whoever had it before has replaced it.
     }
+    return std::nullopt;
 }
 
 } // namespace platform

@@ -7,6 +7,8 @@
 #include <fcntl.h>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <optional>
+#include <string>
 #include <sys/stat.h>
 #include <sys/wait.h>
 
@@ -131,7 +133,8 @@ TEST_F(Locking, letsProgramsReplaceAFileInTurn) {
     for (int program = 0; program < programs; ++program) {
         if (fork() != 0) continue;
         for (int i = 0; i < times; ++i) {
-            const auto turn = FileLock::toReplace(file);
+            std::optional<FileLock> turn;
+            while (!turn) turn = FileLock::toReplace(file); // on a busy machine it may take several
             if (!replaceFile(file, std::to_string(std::stoi(*readFile(file)) + 1))) break;
         }
         _exit(0);
