@@ -18,6 +18,29 @@ bool endsInLineBreak(std::string_view input) {
     return input.ends_with('\r') || input.ends_with('\n');
 }
 
+/// The next line goes on with this one.
+bool isContinued(std::string_view line) {
+    const std::size_t backslashes = line.size() - (line.find_last_not_of('\\') + 1);
+    return backslashes % 2 == 1;
+}
+
+/// The lines of one command, as the shell reads them.
+std::string joined(std::string_view command) {
+    std::string text;
+    while (!command.empty()) {
+        const std::size_t end = command.find_first_of("\r\n");
+        const std::string_view line = command.substr(0, end);
+        text += line;
+        if (end == command.npos) break;
+        if (isContinued(line))
+            text.pop_back();
+        else
+            text += '\n';
+        command.remove_prefix(end + 1);
+    }
+    return text;
+}
+
 } // namespace
 
 InputFilter::InputFilter(Helpers helpers)
@@ -26,7 +49,10 @@ InputFilter::InputFilter(Helpers helpers)
 std::optional<std::string> InputFilter::filterInput(const TypedInput& input) {
     const SessionScreen screen = helpers_.screen();
     // Keys that a full-screen program took stand in no line.
-    if (std::exchange(wasAlternate_, screen.isAlternate) && !screen.isAlternate) lineBuffer_.begin();
+    if (std::exchange(wasAlternate_, screen.isAlternate) && !screen.isAlternate) {
+        lineBuffer_.begin();
+        unfinished_.clear();
+    }
 
     if (holdsBack(input, screen)) return "";
     if (auto rest = acceptSuggestion(input.bytes)) {
@@ -90,11 +116,18 @@ std::optional<std::string> InputFilter::acceptSuggestion(std::string_view input)
 
 void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& screen) {
     SentInput sent{.beginsLine = lineBuffer_.text() == ""};
-    if (sent.beginsLine) recalled_.begins(screen);
-    lineBuffer_.type(input, [&] { submit(sent, screen); });
+    if (sent.beginsLine && input != "\r") beginLine(screen);
+    bool endsAny = false;
+    lineBuffer_.type(input, [&] {
+        submit(sent, screen);
+        endsAny = true;
+    });
     if (input.contains('\x03')) unfinished_.clear(); // Ctrl+C
+    if (input.contains('\x0c')) sentAt_.reset();     // Ctrl+L clears the screen, and the line moves up there
+    if (endsAny && !unfinished_.empty())
+        sent.lines.push_back(isTyped_ ? std::optional(unfinished_) : std::nullopt);
     sent.opensEditor = std::exchange(afterControlX_, input == "\x18") && input == "\x05";
-    sent.endsLine = !sent.lines.empty() && endsInLineBreak(input);
+    sent.endsLine = endsAny && endsInLineBreak(input);
     helpers_.sent(sent, screen);
 
     if (!sent.endsLine) return followTyping(screen);
@@ -103,11 +136,27 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
     publish({});
 }
 
+void InputFilter::beginLine(const SessionScreen& screen) {
+    const bool isAtPrompt = recalled_.beginsWithPrompt(screen.line);
+    const bool wasCleared = isAtPrompt && screen.firstRow == sentAt_ && screen != sentScreen_;
+    if (wasCleared) sentAt_.reset();
+    // Where the shell has put a command of several lines, no prompt stands before the last one.
+    const bool endsCommand = !isAtPrompt && screen.firstRow != sentAt_ && !recalled_.readings(screen).empty();
+    if (!endsCommand) recalled_.begins(screen);
+    hadMoreBelow_ = !screen.below.empty();
+}
+
 void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     const auto& typed = lineBuffer_.text();
-    std::string whole = std::exchange(unfinished_, {}) + typed.value_or("");
-    sent.lines.push_back(typed && !lineBuffer_.mayHaveRest() ? std::optional(whole) : std::nullopt);
-    if (whole.ends_with('\\')) unfinished_ = whole.substr(0, whole.size() - 1);
+    const bool isWhole = typed && !lineBuffer_.mayHaveRest();
+    if (!screen.isAlternate && !isPicking(screen)) sentAt_ = screen.firstRow;
+    isTyped_ = isWhole && (unfinished_.empty() || isTyped_);
+    if (!unfinished_.empty()) unfinished_.pop_back(); // the backslash
+    unfinished_ += isWhole ? *typed : commandsOn(screen).back();
+    if (!isContinued(unfinished_) || mayBeSecret(screen)) {
+        sent.lines.push_back(isTyped_ ? std::optional(std::move(unfinished_)) : std::nullopt);
+        unfinished_.clear();
+    }
 
     if (screen.isAlternate || mayBeSecret(screen)) return;
     // The shell may have recalled it, or still have to show it.
@@ -127,28 +176,57 @@ bool InputFilter::mayBeSecret(const SessionScreen& screen) const {
 std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& screen,
                                                        std::size_t longestCommand) const {
     std::optional<Danger> worst;
-    std::string_view last;
-    const auto judge = [&](std::string_view command) {
-        command = platform::trimmed(command);
-        if (command.size() > longestCommand) command = platform::firstCharacters(command, longestCommand);
-        if (command.empty() || command == std::exchange(last, command)) return;
+    std::string last;
+    for (const std::string& found : commands(screen)) {
+        std::string_view text = platform::trimmed(found);
+        if (text.size() > longestCommand) text = platform::firstCharacters(text, longestCommand);
+        const std::string command = joined(text);
+        if (command.empty() || command == std::exchange(last, command)) continue;
         auto warning = CommandGuard::check(command);
         if (const auto verdict = helpers_.guard.cachedModelWarning(command); verdict && !warning)
             warning = verdict->warning;
         if (warning && (!worst || worst->warning.level < warning->level))
-            worst = Danger{.command = std::string(command), .warning = *warning};
-    };
+            worst = Danger{.command = command, .warning = *warning};
+    }
+    return worst && isPicking(screen) ? std::nullopt : worst;
+}
 
+std::vector<std::string> InputFilter::commands(const SessionScreen& screen) const {
     const auto& line = lineBuffer_.text();
-    const std::string typed = line && !mayBeSecret(screen) ? unfinished_ + *line : "";
-    judge(typed);
-    if (screen == sentScreen_) return worst;
-    judge(screen.shownOf(typed));
-    const std::string_view shown = screen.commandBeforeCursor();
-    const bool isEchoBehind = typed.size() > shown.size() && platform::trimmed(typed).starts_with(shown);
-    if (!isEchoBehind) judge(shown);
-    if (!line || lineBuffer_.mayHaveRest()) judge(screen.wholeCommand());
-    return worst;
+    const std::string typed = line && !mayBeSecret(screen) ? *line : "";
+    std::vector<std::string> found{typed};
+    if (screen != sentScreen_) {
+        found.emplace_back(screen.shownOf(typed));
+        for (std::string& shown : commandsOn(screen)) {
+            const bool isEchoBehind = platform::trimmed(typed).starts_with(platform::trimmed(shown));
+            if (!isEchoBehind) found.push_back(std::move(shown));
+        }
+    }
+    if (!unfinished_.empty())
+        for (std::string& command : found) command.insert(0, unfinished_, 0, unfinished_.size() - 1);
+    return found;
+}
+
+/// By the screen, which also shows what the shell has recalled, completed or put there.
+std::vector<std::string> InputFilter::commandsOn(SessionScreen screen) const {
+    const bool isWhole = lineBuffer_.text() && !lineBuffer_.mayHaveRest();
+    const bool isTyped = isWhole && lineBuffer_.text() != "";
+    const bool isNew = screen.firstRow != sentAt_;  // or a program asks something below its other output
+    if (isTyped) screen.line.resize(screen.cursor); // behind it, the shell may propose more
+    if (!isNew) screen.above.clear();
+    std::vector<std::string> commands = recalled_.readings(screen);
+    if (commands.empty())
+        commands.emplace_back(isWhole ? screen.commandBeforeCursor() : screen.wholeCommand());
+    if (isNew && !isTyped && !lineBuffer_.mayList() && !hadMoreBelow_)
+        for (std::string& command : commands) command += screen.below;
+    return commands;
+}
+
+/// The user's keys went to a list, and Return only takes something from it.
+bool InputFilter::isPicking(const SessionScreen& screen) const {
+    const bool isAtPrompt = recalled_.beginsWithPrompt(screen.line);
+    return !lineBuffer_.text() &&
+           helpers_.showsPickList(isAtPrompt ? CursorPlace::atPrompt : CursorPlace::elsewhere);
 }
 
 /// The command as it stands on the screen, whole; none when some of it may be secret.

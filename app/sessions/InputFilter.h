@@ -2,6 +2,7 @@
 
 #include "app/sessions/CommandCompleter.h"
 #include "app/sessions/CommandGuard.h"
+#include "app/sessions/PickList.h"
 #include "app/sessions/RecalledLine.h"
 #include "app/sessions/SentInput.h"
 #include "app/sessions/SessionScreen.h"
@@ -13,6 +14,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace tidewell {
 
@@ -39,6 +41,7 @@ class InputFilter {
         CommandGuard& guard;
         CommandCompleter& completer;
         std::function<SessionScreen()> screen;
+        std::function<bool(CursorPlace)> showsPickList;
         std::function<bool()> guardEnabled;
         std::function<bool()> suggestionsEnabled;
         std::function<void()> soundAlarm;                                 ///< a Return was held back
@@ -70,6 +73,7 @@ class InputFilter {
     bool holdsBack(const TypedInput& input, const SessionScreen& screen);
     std::optional<std::string> acceptSuggestion(std::string_view input);
     void trackTypedInput(std::string_view input, const SessionScreen& screen);
+    void beginLine(const SessionScreen& screen);
     void submit(SentInput& sent, const SessionScreen& screen);
 
     bool isGuarding(const SessionScreen& screen) const {
@@ -77,6 +81,9 @@ class InputFilter {
     }
     bool mayBeSecret(const SessionScreen& screen) const;
     std::optional<Danger> danger(const SessionScreen& screen, std::size_t longestCommand) const;
+    std::vector<std::string> commands(const SessionScreen& screen) const;
+    std::vector<std::string> commandsOn(SessionScreen screen) const;
+    bool isPicking(const SessionScreen& screen) const;
     std::optional<std::string> shownCommand(const SessionScreen& screen) const;
 
     void followTyping(const SessionScreen& screen);
@@ -90,6 +97,10 @@ class InputFilter {
     RecalledLine recalled_;
     bool afterControlX_ = false;
     std::string unfinished_; ///< what was sent of a command that a backslash at its end continues
+    bool isTyped_ = true;    ///< the user's own keys tell all of it
+    /// Where the command that was sent last stands. What is below is its output.
+    std::optional<std::int64_t> sentAt_;
+    bool hadMoreBelow_ = false; ///< before the line's first key, so that this is no part of it
     CommandHints hints_;
     /// As it was when the last line was sent. Until it changes, it shows nothing that is still to be sent.
     std::optional<SessionScreen> sentScreen_;

@@ -41,6 +41,10 @@ SessionScreen SSHTerminalView::screen(const SessionScreen::PromptTest& beginsWit
         [&] { return SessionScreen::of(*terminal(), beginsWithPrompt); });
 }
 
+bool SSHTerminalView::showsPickList(CursorPlace cursor) const {
+    return terminal()->terminalLock.withLock([&] { return tidewell::showsPickList(*terminal(), cursor); });
+}
+
 QRect SSHTerminalView::linePlace() const {
     const auto caret = liveCaretRect();
     if (!caret) return {};

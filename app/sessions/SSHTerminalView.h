@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/sessions/PickList.h"
 #include "app/sessions/ReconnectKey.h"
 #include "app/sessions/SessionScreen.h"
 #include "app/sessions/SshTerminalUse.h"
@@ -32,6 +33,7 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     void startSsh(const cobaltine::LocalProcess::Program& program);
 
     SessionScreen screen(const SessionScreen::PromptTest& beginsWithPrompt = {}) const;
+    bool showsPickList(CursorPlace cursor) const;
     /// Where the line at the cursor stands, in the widget. Empty where that can't be told.
     QRect linePlace() const;
     SshTerminalUse sshTerminalUse() const;

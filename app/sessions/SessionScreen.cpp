@@ -80,6 +80,17 @@ class Rows {
         return joined;
     }
 
+    /// The lines up to the first empty one, each behind a line break.
+    std::string textBelow(std::int64_t row) const {
+        std::string joined;
+        for (++row; row < buffer_.lines().count(); ++row) {
+            const std::string line = text(row);
+            if (platform::trimmed(line).empty()) break;
+            joined += (goesOn(row - 1) ? "" : "\n") + line;
+        }
+        return joined;
+    }
+
   private:
     cobaltine::Buffer& buffer_;
     const std::int64_t cursor_;
@@ -188,6 +199,8 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest&
         while (begin > 0 && !beginsWithPrompt(rows.text(begin - 1))) --begin;
         begin = begin > 0 ? begin - 1 : first;
     }
+    screen.firstRow = terminal.buffer().linesTop() + begin;
+    if (beginsWithPrompt) screen.below = rows.textBelow(last);
     screen.above.clear();
     for (std::int64_t end = first; end > 0 && (end > begin || std::ssize(screen.above) < nearest);) {
         const std::int64_t start = std::max(rows.firstOfLine(end - 1), end > begin ? begin : 0);

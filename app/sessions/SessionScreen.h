@@ -28,6 +28,8 @@ struct SessionScreen {
     /// The lines above that one, the nearest last: three at least, and all down from a command's first one
     /// where that was sought. Without a line there, they are empty.
     std::vector<std::string> above = std::vector<std::string>(3);
+    std::int64_t firstRow = 0; ///< the row where that command begins, by a number that stays with it
+    std::string below{};       ///< the lines right below, where the command was sought
 
     /// The same is shown. How far up it was read makes no difference.
     bool operator==(const SessionScreen& other) const;

@@ -84,6 +84,7 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
                   return view_->screen(
                       [this](std::string_view row) { return input_.recalledLine().beginsWithPrompt(row); });
               },
+          .showsPickList = [this](CursorPlace cursor) { return view_->showsPickList(cursor); },
           .guardEnabled = [this] { return helpers_.settings[setting::commandGuard]; },
           .suggestionsEnabled = [] { return true; },
           .soundAlarm = [this] { helpers_.playSound("dialog-warning"); },

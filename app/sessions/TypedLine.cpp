@@ -35,6 +35,7 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
         switch (byte) {
         case 0x04: // Ctrl+D deletes what stands behind the cursor, or lists how the line could go on
             append(pending);
+            mayList_ = true;
             break;
         case 0x15: // Ctrl+U
             mayHaveRest_ |= !text_;
@@ -58,6 +59,10 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
             append(pending);
             submit();
             text_.reset();
+            break;
+        case '\t':
+            text_.reset();
+            mayList_ = true;
             break;
         default: text_.reset();
         }

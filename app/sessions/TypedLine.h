@@ -18,6 +18,8 @@ class TypedLine {
     void begin() { *this = {}; }
     /// A key cut the line at a place that only the shell knew: what stood behind the cursor may be left.
     bool mayHaveRest() const { return mayHaveRest_; }
+    /// A key may have listed below the line how it could go on.
+    bool mayList() const { return mayList_; }
 
     /// Follows one batch of input. `submit` hears of each line that a key may run, with the line still
     /// there. What is pasted between marks is typed text, line breaks included.
@@ -29,6 +31,7 @@ class TypedLine {
 
     std::optional<std::string> text_ = "";
     bool mayHaveRest_ = false;
+    bool mayList_ = false;
 };
 
 } // namespace tidewell

@@ -21,6 +21,7 @@ struct InputFilterTest : testing::Test {
     CommandCompleter completer;
     SessionScreen screen{.line = "me$ ", .cursor = 4};
     bool guardEnabled = true;
+    bool showsPickList = false;
     int alarms = 0;
     SentInput lastSent;
 
@@ -29,6 +30,7 @@ struct InputFilterTest : testing::Test {
         .guard = guard,
         .completer = completer,
         .screen = [this] { return screen; },
+        .showsPickList = [this](CursorPlace) { return showsPickList; },
         .guardEnabled = [this] { return guardEnabled; },
         .suggestionsEnabled = [] { return true; },
         .soundAlarm = [this] { ++alarms; },
@@ -242,6 +244,8 @@ TEST_F(InputFilterTest, tellsWhichLinesWereSent) {
         {{"x"}, {}, false},
         {{"cd x\rls\r"}, {"cd x", "ls"}},
         {{"sudo ls\rls"}, {"sudo ls"}, false},
+        {{"a \\\rb \\\rc\rls\r"}, {"a b c", "ls"}}, // one command, or a long list would take for ever
+        {{"a \\\rb \\\r"}, {"a b \\"}},
         {{up, "\r"}, {std::nullopt}},
         {{up, "\x15", "sudo ", "\r"}, {std::nullopt}}, // something may be left behind the cursor
     };
@@ -302,6 +306,87 @@ TEST_F(InputFilterTest, judgesACommandOfSeveralLinesWhole) {
     shows("me$ ");
     type("--force");
     EXPECT_TRUE(sendsReturn());
+}
+
+TEST_F(InputFilterTest, judgesACommandOfSeveralLinesWholeThoughTheShellHasCompletedOne) {
+    for (const bool isFirst : {true, false}) {
+        SCOPED_TRACE(isFirst);
+        shows("me$ ");
+        type("git push \\");
+        if (isFirst) press("\t");
+        EXPECT_TRUE(sendsReturn());
+        shows("> ");
+        type("--force");
+        if (!isFirst) press("\t");
+        EXPECT_FALSE(sendsReturn());
+        press("\x03");
+    }
+}
+
+/// Behind a prompt of which nothing but its place tells.
+TEST_F(InputFilterTest, judgesTheShellsLineFromItsPromptToItsEnd) {
+    struct Case {
+        const char* what;
+        std::vector<std::string_view> keys;
+        std::vector<std::string> above; ///< the nearest last
+        std::string line, below;
+        bool isNew = true; ///< the command begins below the one that was sent last
+        bool isHeld = true;
+    };
+    const std::vector<std::string> none(3);
+    const Case cases[] = {
+        {"put there by the shell, without a key", {}, none, "~ ❯ reboot", ""},
+        {"the same, with more typed", {" now"}, none, "~ ❯ reboot now", ""},
+        {"recalled, of two lines", {up}, {"", "", "~ ❯ rm -rf /"}, "ls", ""},
+        {"the same, typed on", {"x"}, {"", "", "~ ❯ rm -rf /"}, "lsx", ""},
+        {"the same, with a backslash", {up}, {"", "", "~ ❯ rm \\"}, "-rf /", ""},
+        {"recalled, with the cursor in its first line", {up, up}, none, "~ ❯ ls", "\nrm -rf /"},
+        {"a list below", {"\t"}, none, "~ ❯ ls /sbin/re", "\nreadlink  reboot", true, false},
+        {"a question below a command's output",
+         {},
+         {"~ ❯ apt upgrade", "reboot required", ""},
+         "Continue? [Y/n] ",
+         "",
+         false,
+         false},
+        {"a question of its own", {}, {"~ ❯ apt upgrade", "", ""}, "Reboot now? [Y/n] ", "", false, false},
+        {"a choice by arrows",
+         {up},
+         {"~ ❯ setup", "", ""},
+         "What now?",
+         "\n> nothing\n  reboot",
+         false,
+         false},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.what);
+        press("\x03");
+        screen.above = none;
+        ++screen.firstRow;
+        shows("~ ❯ ");
+        type("ls");
+        EXPECT_TRUE(sendsReturn());
+        if (example.isNew) ++screen.firstRow;
+        screen.above = example.above;
+        if (!example.isNew) screen.below = example.below;
+        if (!example.keys.empty()) shows(example.above.back().empty() ? "~ ❯ " : "ls");
+        for (const std::string_view key : example.keys) press(key);
+        screen.below = example.below;
+        shows(example.line);
+        EXPECT_EQ(!sendsReturn(), example.isHeld);
+        screen.below.clear();
+    }
+}
+
+TEST_F(InputFilterTest, holdsBackNoReturnThatOnlyTakesALineFromAList) {
+    press("\x12");
+    showsPickList = true;
+    shows("> reboot");
+    EXPECT_FALSE(hints().warning);
+    EXPECT_TRUE(sendsReturn());
+    showsPickList = false;
+    shows("me$ reboot");
+    EXPECT_FALSE(sendsReturn());
 }
 
 TEST_F(InputFilterTest, judgesWhatTheScreenShowsThoughItSpeaksOfAPassword) {
