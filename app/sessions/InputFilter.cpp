@@ -239,9 +239,11 @@ std::optional<std::string> InputFilter::shownCommand(const SessionScreen& screen
     return std::string(command);
 }
 
-/// The echo of a key is still to come. Until then a suggestion stays while it goes on from what is typed.
+/// The echo of a key is still to come. Until then a suggestion stays while it goes on from what is typed. A
+/// warning may stay, too, but none comes: the screen may show what the key has just erased.
 void InputFilter::followTyping(const SessionScreen& screen) {
-    updateWarning(screen);
+    modelTask_.cancel();
+    if (hints_.warning) updateWarning(screen);
     CommandHints hints = hints_;
     const auto& typed = lineBuffer_.text();
     const bool goesOn = hints.suggestion && typed && !typed->empty() &&

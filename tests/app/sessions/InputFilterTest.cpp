@@ -389,6 +389,17 @@ TEST_F(InputFilterTest, holdsBackNoReturnThatOnlyTakesALineFromAList) {
     EXPECT_FALSE(sendsReturn());
 }
 
+/// Screen readers would read it once more.
+TEST_F(InputFilterTest, warnsNoMoreOfWhatIsBeingErased) {
+    type("reboot");
+    EXPECT_FALSE(sendsReturn());
+    press(escape);
+    for (const std::string_view eraser : {"\x7f", "\x15"}) {
+        press(eraser);
+        EXPECT_FALSE(hints().warning) << "the echo is still to come";
+    }
+}
+
 TEST_F(InputFilterTest, judgesWhatTheScreenShowsThoughItSpeaksOfAPassword) {
     shows("➜  ~ ");
     type("PGPASSWORD=x psql -c 'drop table users'");
