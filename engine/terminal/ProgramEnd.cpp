@@ -33,9 +33,7 @@ void Terminal::programEnded() {
     charsets = {};
     setCurrentAttribute({});
     hyperlinks.active.reset();
-    titles.setHex = titles.setUtf = titles.queryHex = titles.queryUtf = false;
-    titles.windowStack.clear();
-    titles.iconStack.clear();
+    titles = {}; // the host goes on showing the last one until the next program sets another
     for (Buffer* screen : {normalBuffer_.get(), altBuffer_.get()}) {
         resetMargins(*screen);
         screen->savedCursor = {};

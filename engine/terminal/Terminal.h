@@ -188,8 +188,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
 
     void setup(bool isReset);
     void resetToInitialState();
-    /// The next program finds everything that programs can switch as after a full reset. Text, scrollback,
-    /// title and the cursor's place stay.
+    /// The next program finds everything that programs can switch as after a full reset, and no title. Text,
+    /// scrollback and the cursor's place stay.
     void programEnded();
 
     // Synchronized output.

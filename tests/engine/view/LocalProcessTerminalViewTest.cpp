@@ -119,13 +119,18 @@ TEST(LocalProcessTerminalView, theNextProgramFindsNothingSwitchedOn) {
         EXPECT_EQ(terminal.buffer().scrollTop(), 0);
         EXPECT_EQ(terminal.colors.foreground, Color::defaultForeground);
         EXPECT_EQ(terminal.colors.palette, terminal.colors.defaults);
-        EXPECT_EQ(*terminal.titles.window, "kept");
         EXPECT_EQ(terminal.getCursorLocation(), (Position{.col = 0, .row = 1}));
     });
 
     tab.run("printf 'next q\\n'");
     ASSERT_TRUE(runUntil([&] { return tab.hasEnded(2); }));
     EXPECT_TRUE(tab.shows("before\nnext q\n")) << tab.text();
+
+    tab.run("printf '\\033[22;0t\\033]2;editing\\a\\033[23;0t'");
+    ASSERT_TRUE(runUntil([&] { return tab.hasEnded(3); }));
+    EXPECT_EQ(std::vector(tab.owner.heard.end() - 3, tab.owner.heard.end()),
+              (std::vector<std::string>{"title editing", "title ", "end 0"}))
+        << "an editor brought back what another program left";
 }
 
 TEST(LocalProcessTerminalView, asksForEachProgramWhetherItMayReadTheClipboard) {
