@@ -123,6 +123,10 @@ class Buffer {
     /// The last column has been printed on; the next character goes to the next line first.
     bool pendingWrap() const { return pendingWrap_; }
     void setPendingWrap(bool pending) { pendingWrap_ = pending; }
+    /// The first way up after a change of the width. Shells and menus answer one by drawing anew what they
+    /// wrote, and count the rows of before: those become as many again, and text without room there is cut.
+    /// False, and nothing done, when the width has not changed since the cursor's line did.
+    bool moveUpToDrawAnew(std::int64_t rows);
 
     struct SavedCursor {
         std::int64_t x = 0;
@@ -180,7 +184,18 @@ class Buffer {
     void trimToLength(std::int64_t length);
     void discardOldest(std::int64_t count);
     void discardNewest(std::int64_t count);
-    void tellRowsMoved(std::span<const RowMove> moves) const;
+    void removeAboveCursor(std::int64_t first, std::int64_t end);
+    void tellRowsMoved(std::span<const RowMove> moves);
+
+    /// Which rows a program knows on the screen while it has not answered a change of the width.
+    struct KnownRows {
+        std::vector<std::int64_t> rows; ///< where they are now, from the cursor's up
+        std::size_t cursor = 0;         ///< on which of them it is
+        BufferLine::RenderIdentity line = 0;
+        std::uint64_t generation = 0; ///< of that line, the cursor's when the width changed
+    };
+    bool isOnKnownRow() const;
+    void followKnownRows(std::span<const RowMove> moves);
 
     // What printing reads and writes comes first.
     std::int64_t x_ = 0;
@@ -201,6 +216,7 @@ class Buffer {
     std::shared_ptr<CellArena> arena_;
     BufferOwner* owner_ = nullptr;
     CircularBufferLineList lines_;
+    KnownRows known_;
 };
 
 } // namespace cobaltine

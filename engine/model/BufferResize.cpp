@@ -49,6 +49,10 @@ void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
             if (lines_[row].count() < newCols) lines_[row].resize(newCols, {});
         return;
     }
+    if (!isOnKnownRow() || known_.cursor > 0) {
+        known_ = {};
+        for (std::int64_t row = yBase_ + y_; row >= yBase_; --row) known_.rows.push_back(row);
+    }
     const bool followsScreen = yDisp_ == yBase_;
     const std::int64_t oldSavedRow = std::min(yBase_ + savedCursor.y, lines_.count() - 1);
     const auto promptStart = semantics.startMark();
@@ -69,6 +73,27 @@ void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
     yDisp_ = followsScreen ? yBase_ : viewRow;
     savedCursor.y = savedRow - yBase_;
     settleScreen(rows_);
+    known_.line = cursorLine().renderIdentity();
+    known_.generation = cursorLine().generation();
+}
+
+bool Buffer::isOnKnownRow() const {
+    const auto& [rows, cursor, line, generation] = known_;
+    if (cursor >= rows.size() || rows[cursor] != yBase_ + y_ || rows[0] >= lines_.count()) return false;
+    return lines_[rows[0]].renderIdentity() == line && lines_[rows[0]].generation() == generation;
+}
+
+bool Buffer::moveUpToDrawAnew(std::int64_t rows) {
+    if (!isOnKnownRow()) {
+        known_.rows.clear();
+        return false;
+    }
+    for (; rows > 0 && known_.cursor + 1 < known_.rows.size(); --rows) {
+        const std::int64_t below = known_.rows[known_.cursor++];
+        removeAboveCursor(known_.rows[known_.cursor] + 1, below);
+    }
+    setY(std::max<std::int64_t>(0, known_.rows[known_.cursor] - yBase_));
+    return true;
 }
 
 /// Makes the screen end where the lines end, with the cursor on its line.
@@ -139,8 +164,39 @@ void Buffer::discardNewest(std::int64_t count) {
     tellRowsMoved({&move, 1});
 }
 
-void Buffer::tellRowsMoved(std::span<const RowMove> moves) const {
+/// The cursor keeps its row on the screen, as long as rows come back from the scrollback.
+void Buffer::removeAboveCursor(std::int64_t first, std::int64_t end) {
+    const std::int64_t count = end - first;
+    if (count <= 0) return;
+    const std::int64_t last = lines_.count() - 1;
+    for (std::int64_t left = count; left > 0; --left)
+        lines_.scrollUp({first, last}, {.bidi = defaultBidiState});
+    const RowMove moves[] = {{first, end - 1, {}}, {end, last, -count}};
+    tellRowsMoved(moves);
+
+    const std::int64_t back = std::min(count, yBase_);
+    discardNewest(back);
+    yBase_ -= back;
+    yDisp_ = std::min(yDisp_, yBase_);
+    y_ -= count - back;
+}
+
+void Buffer::tellRowsMoved(std::span<const RowMove> moves) {
+    followKnownRows(moves);
     if (owner_) owner_->rowsMoved(*this, moves);
+}
+
+void Buffer::followKnownRows(std::span<const RowMove> moves) {
+    auto& rows = known_.rows;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const auto next = std::ranges::upper_bound(moves, rows[i], {}, &RowMove::first);
+        if (next != moves.begin() && rows[i] <= std::prev(next)->last) {
+            const std::optional<std::int64_t> movedBy = std::prev(next)->movedBy;
+            if (!movedBy) return rows.resize(i);
+            rows[i] += *movedBy;
+        }
+        if (i > 0) rows[i] = std::min(rows[i], rows[i - 1]); // text may take fewer rows than before
+    }
 }
 
 } // namespace cobaltine

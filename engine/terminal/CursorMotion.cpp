@@ -104,6 +104,7 @@ void reverseWrapBackward(Terminal& terminal, std::int64_t count) {
 
 void cmdCursorUp(Terminal& terminal, const CsiParameters& parameters, std::string_view) {
     Buffer& buffer = movedBuffer(terminal);
+    if (buffer.moveUpToDrawAnew(countOf(parameters))) return terminal.refresh(0, terminal.rows() - 1);
     const std::int64_t top = buffer.y() >= buffer.scrollTop() ? buffer.scrollTop() : 0;
     buffer.setY(std::max(buffer.y() - countOf(parameters), top));
 }

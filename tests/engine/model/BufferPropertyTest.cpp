@@ -81,7 +81,7 @@ void doSomething(Buffer& buffer, Dice& dice) {
     const PackedCell fill = buffer.cellArena()->blankCell(
         {.bg = Attribute::Color::ansi256(static_cast<std::uint8_t>(dice.roll(0, 1)))});
     BufferLine& line = buffer.cursorLine();
-    switch (dice.roll(0, 17)) {
+    switch (dice.roll(0, 18)) {
     case 0: buffer.resize({dice.roll(2, 40), dice.roll(1, 12)}); break;
     case 1: buffer.setY(top); break;
     case 2: buffer.setX(col); break;
@@ -101,6 +101,7 @@ void doSomething(Buffer& buffer, Dice& dice) {
         if (dice.roll(0, 9) == 0) buffer.clearScrollback();
         break;
     case 14: copySomeCells(buffer.lines()[region.first], line, dice); break;
+    case 15: buffer.moveUpToDrawAnew(dice.roll(1, 5)); break;
     default: Typist(buffer).type(dice.word(60) + U"\n"); break;
     }
 }

@@ -55,6 +55,43 @@ TEST(Screens, keepTheSavedCursorOnItsText) {
     }
 }
 
+// A shell counts the rows of before when it goes up to draw its prompt anew.
+TEST(Screens, letAShellAnswerANewWidth) {
+    const struct {
+        const char* name;
+        const char* prompt;
+        std::vector<std::int64_t> widths;
+        const char* answer;
+        const char* text; ///< with the scrollback
+    } cases[] = {
+        {"narrower", "0123456789\r\n$ ls", {8}, "\r\033[A\033[J01234567\r\n$ ls", "1|2|3|4|01234567|$ ls"},
+        {"in steps", "0123456789\r\n$ ls", {8, 5, 4}, "\r\033[A\033[J0123\r\n$ ls", "1|2|3|4|0123|$ ls"},
+        {"and back", "0123456789\r\n$ ls", {4, 10}, "\r\033[A\033[J0\r\n$ ls", "1|2|3|4|0|$ ls"},
+        {"row by row",
+         "0123456\r\nabcdefg\r\n$",
+         {5},
+         "\r\033[A\033[A01\033[K\r\nab\033[K\r\n$\033[J",
+         "1|2|3|4|01|ab|$"},
+        {"wider",
+         "0123456789abc\r\n$ ls",
+         {15},
+         "\r\033[2A\033[J0123456789abc\r\n$ ls",
+         "1|2|3|4|0123456789abc|$ ls"},
+        {"only the last line", "0123456789\r\n$ ls", {8}, "\r\033[K$ ls", "1|2|3|4|01234567|~89|$ ls"},
+        {"and later go up", "0123456789\r\n$ ls", {8}, "\r\033[K$ ls\r\033[A!", "1|2|3|4|01234567|~!9|$ ls"},
+    };
+    for (const auto& [name, prompt, widths, answer, text] : cases) {
+        Screen screen({.cols = 10, .rows = 5});
+        screen.feed("1\r\n2\r\n3\r\n4\r\n").feed(prompt);
+        for (const std::int64_t cols : widths) screen->resize({.cols = cols, .rows = 5});
+        screen.feed(answer);
+        std::string all;
+        for (std::int64_t row = -screen->buffer().yBase(); row < 5; ++row) all += screen.row(row) + "|";
+        all.erase(all.find_last_not_of('|') + 1);
+        EXPECT_EQ(all, text) << name << testing::PrintToString(screen.state());
+    }
+}
+
 TEST(Screens, hearOfAnUpdateOnceForEachFeed) {
     Screen screen;
     const auto& counters = screen->synchronizedOutput.counters;
