@@ -39,10 +39,10 @@ bool RecalledLine::beginsWithPrompt(std::string_view row) const {
 
 std::string_view RecalledLine::prompt(const SessionScreen& screen) const {
     if (const auto known = promptOf(screen.line); !known.empty()) return known;
-    if (screen.prompt().contains('@')) return screen.prompt(); // it was still to come at the first key
+    if (!screen.prompt().empty()) return screen.prompt(); // it was still to come at the first key
     for (const std::string& line : screen.above | std::views::reverse)
         if (const auto known = promptOf(line); !known.empty()) return known;
-    return screen.prompt();
+    return {};
 }
 
 /// The shortest one that fits: in a longer one, the shell had put a line there before its first key.

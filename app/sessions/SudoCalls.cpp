@@ -65,6 +65,7 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     if (input.beginsLine) {
         goesOn_ = recalled_.wantsMore(screen);
         if (!goesOn_) command_ = "";
+        isAhead_ = isBlank(screen.beforeCursor());
         recalled_.begins(screen);
         isFound_ = std::exchange(hasFound_, false);
         if (sentScreen_ != screen) sentScreen_.reset(); // the shell has shown what it ran
@@ -126,7 +127,9 @@ void SudoCalls::noteWhere(const std::vector<std::string>& lines, const SessionSc
     const bool isCommand = !std::ranges::all_of(lines, isBlank); // a greeting may wait for a mere Return
     if (!home_ && isCommand && recalled_.beginsWithPrompt(screen.line) && isOfShell(prompt))
         home_ = Names(prompt).names;
-    isHere_ = !home_ || isHome(prompt);
+    // Nobody has seen the prompt of what was typed ahead, unless it is an old one or has a sign like "$".
+    const bool isUnseen = isAhead_ && !recalled_.beginsWithPrompt(screen.line) && screen.prompt().empty();
+    isHere_ = !home_ || (isHome(prompt) && (!isUnseen || home_->empty()));
     if (isHere_ && std::ranges::any_of(lines, startsShell)) home_.reset(); // it has a prompt of its own
 }
 

@@ -44,7 +44,8 @@ class SudoCalls {
     std::optional<std::string> line_;
     /// The present command as far as it is sent; none where the shell has had a hand in it.
     std::optional<std::string> command_ = "";
-    bool goesOn_ = false; ///< the present line is not its first
+    bool goesOn_ = false;  ///< the present line is not its first
+    bool isAhead_ = false; ///< it was begun before its prompt was there
     RecalledLine recalled_;
     bool hasFound_ = false; ///< the last Return may only have put a line there, for the next one to run
     bool isFound_ = false;  ///< the line may have begun so

@@ -393,6 +393,10 @@ TEST_F(SudoTest, knowsTheHostByTheNamesInItsPrompt) {
         typed("work", example.first);
         typed("sudo ls > log", example.later);
         EXPECT_EQ(answers(), example.isHere);
+        prompts.typed(showing("", {"", "", example.first + "go"}), {.beginsLine = true});
+        prompts.typed(showing(example.later + "sudo ls", {"", example.first + "go", "welcome"}),
+                      {.endsLine = true, .lines = {"sudo ls"}});
+        EXPECT_EQ(answers(), example.isHere) << "typed ahead";
         recalled(showing("sudo ls", {"", "", example.later + "for i in 1; do"}), example.later);
         EXPECT_EQ(answers(), example.isHere) << "several lines";
         typed("sudo ls > log", example.first);
