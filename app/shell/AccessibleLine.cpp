@@ -2,10 +2,12 @@
 
 #include "platform/qt/AccessibleText.h"
 
+#include <QAbstractItemView>
 #include <QAccessibleWidget>
 #include <QComboBox>
 #include <QLineEdit>
 #include <algorithm>
+#include <QSignalBlocker>
 
 namespace tidewell {
 
@@ -36,11 +38,22 @@ class AccessibleLine : public QAccessibleWidget, public platform::AccessibleText
 /// Its text is the chosen one, all of it selected: readers take that for a value.
 class AccessibleChoice final : public AccessibleLine {
   public:
-    explicit AccessibleChoice(QComboBox& choice) : AccessibleLine(&choice, QAccessible::ComboBox) {}
+    explicit AccessibleChoice(QComboBox& choice) : AccessibleLine(&choice, QAccessible::ComboBox) {
+        markChosen(choice);
+    }
 
   private:
     QComboBox& choice() const { return *static_cast<QComboBox*>(widget()); }
     QString line() const override { return choice().currentText(); }
+
+    // The list calls the choice its parent, and readers pass over a child that its parent doesn't know.
+    int childCount() const override { return 1; }
+    QAccessibleInterface* child(int index) const override {
+        return index == 0 ? QAccessible::queryAccessibleInterface(choice().view()) : nullptr;
+    }
+    int indexOfChild(const QAccessibleInterface* child) const override {
+        return child && child->object() == choice().view() ? 0 : -1;
+    }
 
     QStringList actionNames() const override { return {showMenuAction(), setFocusAction()}; }
     void doAction(const QString& name) override {
@@ -122,6 +135,13 @@ QAccessibleInterface* makeAccessibleLine(const QString&, QObject* object) {
     if (auto* field = qobject_cast<QLineEdit*>(object)) return new AccessibleField(*field);
     auto* choice = qobject_cast<QComboBox*>(object);
     return choice && !choice->isEditable() ? new AccessibleChoice(*choice) : nullptr;
+}
+
+void markChosen(const QComboBox& choice) {
+    QItemSelectionModel& marks = *choice.view()->selectionModel();
+    const QSignalBlocker silence(marks); // nobody sees the list, and Qt would tell of it as of the keyboard
+    marks.setCurrentIndex(choice.model()->index(choice.currentIndex(), choice.modelColumn()),
+                          QItemSelectionModel::ClearAndSelect);
 }
 
 } // namespace tidewell

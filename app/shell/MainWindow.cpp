@@ -2,6 +2,7 @@
 
 #include "app/shell/KeysPage.h"
 #include "app/shell/Question.h"
+#include "app/shell/ScreenReader.h"
 #include "app/shell/ScrollArea.h"
 #include "app/shell/ServersPage.h"
 #include "app/shell/SnippetsPage.h"
@@ -68,6 +69,7 @@ MainWindow::MainWindow(const Workspace::Tools& tools)
       lockScreen_(new LockScreen(tools.store)),
       workspace_(new Workspace(tools)),
       questions_(nullptr) {
+    setRole(*screens_, QAccessible::Client); // readers would name a pile of pages before each one
     setWindowIcon(applicationIcon());
     for (QWidget* screen : std::initializer_list<QWidget*>{setup_, lockScreen_, workspace_})
         screens_->addWidget(screen);

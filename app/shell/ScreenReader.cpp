@@ -2,6 +2,7 @@
 
 #include "app/shell/AccessibleLine.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
@@ -58,12 +59,39 @@ bool isOfKeyboard(const QAccessibleEvent& event) {
     }
 }
 
+/// Readers keep what they heard of something hidden, and Qt never corrects it: they would not read it again
+/// once it shows. So what shows is new to them.
+void beginAnew(QObject* shown) {
+    QAccessible::deleteAccessibleInterface(
+        QAccessible::uniqueId(QAccessible::queryAccessibleInterface(shown)));
+}
+
+/// While a list or a menu is open, Qt says again that the window below it is active. Readers would leave the
+/// list for that window.
+bool isOfWindowBelow(const QAccessibleEvent& event) {
+    return event.type() == QAccessible::StateChanged && QApplication::activePopupWidget() &&
+           static_cast<const QAccessibleStateChangeEvent&>(event).changedStates().active;
+}
+
+/// As if the keyboard were at the entry in the list, which is what readers read out.
+void tellChosen(const QComboBox& choice) {
+    markChosen(choice);
+    if (!choice.hasFocus()) return;
+    QAccessibleEvent chosen(choice.view(), QAccessible::Focus);
+    chosen.setChild(choice.currentIndex());
+    passOn(chosen);
+}
+
 /// When a list or a menu closes, Qt tells of the window after the place in it. Readers would stay at the
 /// window.
 void leadBackFrom(const QAccessibleEvent& event) {
+    QWidget* owner = QApplication::focusWidget();
+    if (event.type() == QAccessible::ObjectShow && event.object() == owner) {
+        QAccessibleEvent place(owner, QAccessible::Focus);
+        return passOn(place);
+    }
     if (event.type() != QAccessible::StateChanged || QApplication::activePopupWidget()) return;
     const bool isActivity = static_cast<const QAccessibleStateChangeEvent&>(event).changedStates().active;
-    QWidget* owner = QApplication::focusWidget();
     if (!isActivity || !owner || owner->window()->windowHandle() != QGuiApplication::focusWindow()) return;
     QAccessibleEvent place(owner, QAccessible::Focus);
     passOn(place);
@@ -71,13 +99,14 @@ void leadBackFrom(const QAccessibleEvent& event) {
 
 void filter(QAccessibleEvent* event) {
     const auto* widget = qobject_cast<QWidget*>(event->object());
+    if (widget && !widget->isVisible() && event->type() == QAccessible::StateChanged) return;
+    if (widget && event->type() == QAccessible::ObjectShow) beginAnew(event->object());
+    if (isOfWindowBelow(*event)) return;
     const bool hasKeyboard = widget && widget->hasFocus() && QApplication::focusWidget() == keyboardOwner;
     if (widget && isOfKeyboard(*event) && !hasKeyboard) return;
     const auto* choice = qobject_cast<const QComboBox*>(widget);
-    if (choice && !choice->isEditable() && event->type() == QAccessible::ValueChanged) {
-        QAccessibleTextInsertEvent chosen(event->object(), 0, choice->currentText());
-        return passOn(chosen);
-    }
+    if (choice && !choice->isEditable() && event->type() == QAccessible::ValueChanged)
+        return tellChosen(*choice);
     const auto* line = qobject_cast<const QLineEdit*>(widget);
     const bool isSecret = line && line->echoMode() != QLineEdit::Normal;
     isSecret ? passOnCovered(*event) : passOn(*event);

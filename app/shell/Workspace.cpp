@@ -4,6 +4,7 @@
 #include "app/shell/KeysPage.h"
 #include "app/shell/PageHeader.h"
 #include "app/shell/QuickConnect.h"
+#include "app/shell/ScreenReader.h"
 #include "app/shell/ServersPage.h"
 #include "app/shell/SettingsPanel.h"
 #include "app/shell/SnippetEditor.h"
@@ -44,6 +45,7 @@ Workspace::Workspace(const Tools& tools)
       terminal_(new TerminalPage(tools.store, tools.sessions, tools.ui)),
       noSessions_(makeNoSessions(tools.ui)),
       pages_(new QStackedWidget) {
+    setRole(*pages_, QAccessible::Client);
     for (QWidget* page : std::initializer_list<QWidget*>{servers_, keys_, snippets_, terminal_, noSessions_})
         pages_->addWidget(page);
     auto* row = new QHBoxLayout(desk_);

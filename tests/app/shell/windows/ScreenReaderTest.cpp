@@ -12,7 +12,8 @@ std::vector<std::string> heard;
 
 void listen(QAccessibleEvent* event) {
     QString text;
-    if (event->type() == QAccessible::Focus) text = "focus";
+    if (event->type() == QAccessible::Focus)
+        text = event->child() < 0 ? "focus" : event->accessibleInterface()->text(QAccessible::Name);
     if (event->type() == QAccessible::TextCaretMoved) text = "cursor";
     if (event->type() == QAccessible::TextInserted)
         text = static_cast<QAccessibleTextInsertEvent*>(event)->textInserted();
@@ -119,8 +120,39 @@ TEST_F(ScreenReader, hearsWhatIsChosen) {
     EXPECT_EQ(reader->role(), QAccessible::ComboBox);
     ASSERT_TRUE(reader->textInterface());
     EXPECT_EQ(reader->textInterface()->text(0, 6), "Пароль");
-    choice.setCurrentIndex(1);
-    QAccessibleValueChangeEvent changed(&choice, "Ключ");
-    tell(&changed);
-    EXPECT_THAT(heard, testing::ElementsAre("Ключ"));
+    QAccessibleInterface* list = reader->child(0);
+    ASSERT_TRUE(list);
+    EXPECT_EQ(reader->indexOfChild(list), 0);
+    EXPECT_EQ(list->parent(), reader) << "it would look for the list elsewhere";
+    EXPECT_TRUE(list->child(0)->state().selected) << "it asks the list for what is chosen";
+
+    const auto chooseKey = [&] {
+        heard.clear();
+        choice.setCurrentIndex(1);
+        QAccessibleValueChangeEvent changed(&choice, "Ключ");
+        tell(&changed);
+        EXPECT_TRUE(list->child(1)->state().selected);
+        return heard;
+    };
+    EXPECT_THAT(chooseKey(), testing::IsEmpty()) << "a form is being filled";
+    choice.show();
+    choice.activateWindow();
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(choice.hasFocus());
+    EXPECT_THAT(chooseKey(), testing::ElementsAre("Ключ"));
+}
+
+TEST_F(ScreenReader, forgetsThatSomethingWasHidden) {
+    QWidget page;
+    const auto id = [&] { return QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&page)); };
+    const QAccessible::Id before = id();
+    QAccessible::State availability;
+    availability.disabled = true;
+    QAccessibleStateChangeEvent disabled(&page, availability);
+    tell(&disabled);
+    EXPECT_THAT(heard, testing::IsEmpty());
+    page.show();
+    QAccessibleEvent shown(&page, QAccessible::ObjectShow);
+    tell(&shown);
+    EXPECT_NE(id(), before);
 }
