@@ -51,18 +51,19 @@ void Button::setCompact(bool isCompact) {
 void Button::setBusy(const QString& text) {
     if (text.isEmpty() && textBefore_.isEmpty()) return;
     const bool isDone = text.isEmpty();
-    const bool hadFocus = hasFocus();
     if (textBefore_.isEmpty()) {
         textBefore_ = text_;
         setMinimumWidth(width());
     }
     setEnabled(isDone);
     setText(isDone ? std::exchange(textBefore_, {}) : text);
-    if (hadFocus) standIn_ = window()->focusWidget();
-    if (!isDone) return;
-    setMinimumWidth(0);
-    if (standIn_ && standIn_->hasFocus()) setFocus(Qt::OtherFocusReason);
-    standIn_.clear();
+    if (isDone) setMinimumWidth(0);
+}
+
+/// Qt leads on from what gets disabled. The next one could do something else at a second Return.
+bool Button::focusNextPrevChild(bool next) {
+    const bool isGettingBusy = !isEnabled() && !textBefore_.isEmpty();
+    return isGettingBusy || QAbstractButton::focusNextPrevChild(next);
 }
 
 QFont Button::textFont() const {

@@ -3,7 +3,6 @@
 #include "app/shell/Icon.h"
 
 #include <QAbstractButton>
-#include <QPointer>
 #include <optional>
 
 namespace tidewell {
@@ -30,7 +29,8 @@ class Button : public QAbstractButton {
     void setText(const QString& text);
     /// Keeps only the sign.
     void setCompact(bool isCompact);
-    /// Something runs: the button can't be pressed, keeps its size and says what. Without a text it is over.
+    /// Something runs: the button can't be pressed, keeps its size and the keyboard, and says what. Without a
+    /// text it is over.
     void setBusy(const QString& text);
 
     QSize sizeHint() const override;
@@ -40,6 +40,7 @@ class Button : public QAbstractButton {
     void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     bool event(QEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
 
   private:
     bool isTile() const { return kind_ != Kind::flat && kind_ != Kind::link; }
@@ -53,7 +54,6 @@ class Button : public QAbstractButton {
     std::optional<Icon> icon_;
     bool isCompact_ = false;
     QString textBefore_;
-    QPointer<QWidget> standIn_; ///< has the focus in place of this one while it is busy
 };
 
 } // namespace tidewell
