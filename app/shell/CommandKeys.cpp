@@ -46,7 +46,7 @@ CommandKeys::CommandKeys() {
     qApp->installEventFilter(this);
 }
 
-/// A press comes here only when Qt has found no command for it.
+/// A press comes here only when Qt has found no command for it, or a terminal wanted it.
 bool CommandKeys::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() != QEvent::KeyPress || !receiver->isWidgetType()) return false;
     const auto& press = *static_cast<QKeyEvent*>(event);
@@ -55,12 +55,12 @@ bool CommandKeys::eventFilter(QObject* receiver, QEvent* event) {
         return false;
     const auto byPlace = platform::chordByPlace(press);
     QAction* command = commandOf(*window, QKeySequence(byPlace.value_or(press.keyCombination())));
-    if (command && command->isEnabled() && byPlace) {
+    if (command && command->isEnabled()) {
         command->trigger();
         return true;
     }
     // What can't be done now must not reach the terminal's program as another key.
-    return command && !command->isEnabled() && dynamic_cast<cobaltine::TerminalView*>(receiver);
+    return command && dynamic_cast<cobaltine::TerminalView*>(receiver);
 }
 
 } // namespace tidewell

@@ -184,6 +184,15 @@ void MainWindow::addMenus() {
             tr("SSH-клиент с хранилищем серверов, ключей и сниппетов. Версия %1").arg(version)));
     });
     menusOfTheVault_ = {&edit, &view, &session};
+
+    // Programs in a terminal need F10 themselves.
+    auto* open = new QAction(this);
+    open->setShortcuts({QKeySequence("F10"), QKeySequence("Ctrl+F10")});
+    connect(open, &QAction::triggered, this, [this, &file] {
+        menuBar()->setActiveAction(file.menuAction());
+        QApplication::postEvent(&file, new QKeyEvent(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier));
+    });
+    addAction(open);
     for (QMenu* menu : {&file, &edit, &view, &session, &help}) menu->installEventFilter(this);
 }
 

@@ -197,7 +197,8 @@ platform::Desktop& TerminalView::desktop() {
 bool TerminalView::event(QEvent* event) {
     switch (event->type()) {
     case QEvent::ShortcutOverride:
-        if (parts_->keyboard.claims(*static_cast<QKeyEvent*>(event))) event->accept();
+        // What the find bar leaves is not for the program.
+        if (hasFocus() && parts_->keyboard.claims(*static_cast<QKeyEvent*>(event))) event->accept();
         return true;
     case QEvent::KeyPress: // Tab would leave the view otherwise
         keyPressEvent(static_cast<QKeyEvent*>(event));
