@@ -70,6 +70,9 @@ SettingsPanel::Row SettingsPanel::addRow(const QString& section, const RowText& 
     label->setBuddy(controls.back());
     words->addWidget(label);
     auto* detail = new Label(text.detail, TextSize::small, &ThemeColors::text2);
+    // What stands there from the start is heard at its control, not with the panel.
+    setRole(*detail, text.detail.isEmpty() ? QAccessible::Notification : QAccessible::Paragraph);
+    detail->setAccessibleName(text.detail);
     detail->setVisible(!text.detail.isEmpty());
     words->addWidget(detail);
     words->addStretch();
@@ -81,7 +84,8 @@ SettingsPanel::Row SettingsPanel::addRow(const QString& section, const RowText& 
     row->addWidget(name);
     row->addLayout(words, 1);
     for (QWidget* control : controls) {
-        if (control->accessibleName().isEmpty()) control->setAccessibleName(text.name);
+        const bool isWord = qobject_cast<QLabel*>(control);
+        if (!isWord && control->accessibleName().isEmpty()) control->setAccessibleName(text.name);
         if (control->accessibleDescription().isEmpty()) control->setAccessibleDescription(text.detail);
         row->addWidget(control);
     }
@@ -218,7 +222,6 @@ void SettingsPanel::addAccount() {
     const Row account = addRow({}, {tr("Аккаунт")}, {email_, attach_, delete_});
     account_ = account.name;
     emailError_ = account.detail;
-    for (Label* place : {addressError_, emailError_}) setRole(*place, QAccessible::Notification);
     for (QLineEdit* field : {address_, email_})
         connect(field, &QLineEdit::textChanged, this, [this, field] { showError(*field, {}); });
     accountNote_ = addNote();
