@@ -78,11 +78,16 @@ void FormField::setName(const QString& name) {
     input_->setAccessibleName(name);
 }
 
+void FormField::setHint(const QString& hint) {
+    hint_ = hint;
+    input_->setAccessibleDescription(hint);
+}
+
 void FormField::setError(const QString& error) {
     if (error.isEmpty() && error_->text().isEmpty()) return;
     error_->setText(error);
     error_->setAccessibleName(error);
-    input_->setAccessibleDescription(error);
+    input_->setAccessibleDescription(error.isEmpty() ? hint_ : error);
     setInvalid(*input_, !error.isEmpty());
     error.isEmpty() ? error_->hide() : announce(*error_);
 }

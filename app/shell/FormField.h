@@ -14,6 +14,8 @@ class FormField final : public QWidget {
     FormField(const QString& name, QWidget* input, QWidget* parent = nullptr);
 
     void setName(const QString& name);
+    /// What a screen reader says with the name while nothing is wrong.
+    void setHint(const QString& hint);
     /// Stays until the content changes. An empty one takes it away.
     void setError(const QString& error);
     /// The same, and leads the keyboard there.
@@ -25,6 +27,7 @@ class FormField final : public QWidget {
     Label* name_;
     QWidget* input_;
     Label* error_;
+    QString hint_;
 };
 
 /// A field of several lines, of this height. Tab leads out of it.

@@ -11,6 +11,10 @@ namespace tidewell {
 
 namespace {
 
+QString warning() {
+    return QObject::tr("Забытый пароль не восстановить: хранилище не откроет никто.");
+}
+
 /// What stands before the fields: who one is dealing with.
 QHBoxLayout* makeHead(Label* title, const QString& text) {
     auto* words = new QVBoxLayout;
@@ -54,8 +58,7 @@ SetupScreen::SetupScreen(VaultStore& store)
     auto* note = new QVBoxLayout(note_);
     note->setContentsMargins(0, 0, 0, 10);
     note->setSpacing(0);
-    note->addWidget(new Label(tr("Забытый пароль не восстановить: хранилище не откроет никто."),
-                              TextSize::small, &ThemeColors::text2));
+    note->addWidget(new Label(warning(), TextSize::small, &ThemeColors::text2));
     note->addSpacing(12);
     note->addWidget(new Separator);
     note->addSpacing(14);
@@ -112,6 +115,7 @@ void SetupScreen::setWay(Way way) {
         before = next;
     }
     for (FormField* field : {passwordField_, againField_, emailField_, addressField_}) field->setError({});
+    passwordField_->setHint(isNew ? warning() : QString());
     if (isVisible()) focusFirst();
 }
 
