@@ -29,7 +29,10 @@ class Entry : public QAbstractButton {
         setProperty(ownRing, true); // the next entry is too near for one around it
     }
 
-    void setChosen(bool isChosen) {
+    void setChosen(bool isChosen, const QString& detail = {}) {
+        const QString chosen = isChosen ? QObject::tr("выбрано") : QString();
+        const QString both = chosen.isEmpty() || detail.isEmpty() ? QString() : QStringLiteral(", ");
+        setAccessibleDescription(chosen + both + detail);
         if (isChosen == isChosen_) return;
         isChosen_ = isChosen;
         update();
@@ -141,9 +144,9 @@ class Sidebar::SessionEntry final : public Entry {
                                           : &ThemeColors::text3;
         detail_ = detailOf(session);
         setAccessibleName(QString::fromStdString(session.name()));
-        setAccessibleDescription(detail_.state + detail_.title);
-        setToolTip(asToolTip(accessibleName() + QLatin1Char('\n') + accessibleDescription()));
-        setChosen(isInFront);
+        const QString detail = detail_.state + detail_.title;
+        setToolTip(asToolTip(accessibleName() + QLatin1Char('\n') + detail));
+        setChosen(isInFront, detail);
         close_->setVisible(isInFront || underMouse());
         update();
     }
