@@ -6,8 +6,8 @@
 #include <QAccessibleWidget>
 #include <QComboBox>
 #include <QLineEdit>
-#include <algorithm>
 #include <QSignalBlocker>
+#include <algorithm>
 
 namespace tidewell {
 

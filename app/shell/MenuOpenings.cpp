@@ -13,10 +13,11 @@ MenuOpenings::MenuOpenings() {
 
 bool MenuOpenings::eventFilter(QObject* receiver, QEvent* event) {
     const auto* menu = event->type() == QEvent::Show ? qobject_cast<QMenu*>(receiver) : nullptr;
-    const bool isFirst = menu && menu->parentWidget() && !QApplication::activePopupWidget();
-    if (isFirst) {
-        QEvent leave(QEvent::Leave); // for the window, which knows where the pointer was
-        QCoreApplication::sendEvent(menu->parentWidget()->window()->windowHandle(), &leave);
+    if (!menu || !menu->parentWidget() || QApplication::activePopupWidget()) return false;
+    // The window knows where the pointer was.
+    if (QWindow* const below = menu->parentWidget()->window()->windowHandle()) {
+        QEvent leave(QEvent::Leave);
+        QCoreApplication::sendEvent(below, &leave);
     }
     return false;
 }
