@@ -173,6 +173,9 @@ TEST(TerminalView, leavesTheMenusTheirChords) {
         Screen screen;
         screen.view.keyboardSettings() = std::move(settings);
         screen.view.feed(modes);
+        screen.view.show();
+        screen.view.activateWindow();
+        EXPECT_TRUE(runUntil([&] { return screen.view.hasFocus(); }));
         QKeyEvent event(QEvent::ShortcutOverride, key, modifiers);
         event.ignore();
         QCoreApplication::sendEvent(&screen.view, &event);
