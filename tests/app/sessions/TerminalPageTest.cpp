@@ -209,10 +209,13 @@ TEST_F(TerminalPageTest, hidesNoLineBehindItsWarning) {
         return QRect();
     };
     view.send("reboot");
+    view.feed("me$ reboot");
+    view.send("\r"); // held back
     EXPECT_EQ(warning().bottomLeft(), view.parentWidget()->rect().bottomLeft());
+    view.send("\x1b");
     for (const std::string& line : {std::string("me$ reboot"), std::string(300, 'x') + " reboot"}) {
         view.feed(std::string(100, '\n') + "\r" + line);
-        view.send("\r"); // held back
+        view.send("\r");
         EXPECT_FALSE(warning().intersects(view.linePlace().translated(view.pos()))) << line;
         EXPECT_TRUE(view.parentWidget()->rect().contains(warning()));
         view.send("\x1b");
