@@ -78,6 +78,12 @@ Report reportMouseEncoding(Terminal& terminal) {
 
 // Screen
 
+/// Where another program than before asks for it, nothing is known yet of how it gets about.
+void setApplicationCursor(Terminal& terminal, bool on) {
+    terminal.modes.applicationCursor = on;
+    terminal.placesCursor = false;
+}
+
 void clearForNewColumns(Terminal& terminal) {
     Buffer& buffer = terminal.buffer();
     for (std::int64_t row = terminal.rows() - 1; row >= 0; --row) {
@@ -247,14 +253,14 @@ using Modes = TerminalModes;
 using Encoding = MouseProtocolEncoding;
 
 constexpr Mode privateModes[] = {
-    {1, set<&Modes::applicationCursor>, report<&Modes::applicationCursor>}, // DECCKM
-    {2, nullptr, always<Report::set>},                                      // DECANM
-    {3, setColumns, reportColumns},                                         // DECCOLM
-    {4, set<&Modes::smoothScroll>, report<&Modes::smoothScroll>},           // DECSCLM
-    {5, setReverseColors, report<&Modes::reverseColors>},                   // DECSCNM
-    {6, set<&Modes::origin>, report<&Modes::origin>},                       // DECOM
-    {7, setWraparound, report<&Modes::wraparound>, on},                     // DECAWM
-    {8, nullptr, always<Report::set>},                                      // DECARM
+    {1, setApplicationCursor, report<&Modes::applicationCursor>}, // DECCKM
+    {2, nullptr, always<Report::set>},                            // DECANM
+    {3, setColumns, reportColumns},                               // DECCOLM
+    {4, set<&Modes::smoothScroll>, report<&Modes::smoothScroll>}, // DECSCLM
+    {5, setReverseColors, report<&Modes::reverseColors>},         // DECSCNM
+    {6, set<&Modes::origin>, report<&Modes::origin>},             // DECOM
+    {7, setWraparound, report<&Modes::wraparound>, on},           // DECAWM
+    {8, nullptr, always<Report::set>},                            // DECARM
     {9, setMouse<MouseMode::x10>, reportMouse<MouseMode::x10>},
     {10, nullptr, always<Report::permanentlyReset>},
     {12, set<&Modes::cursorBlink>, report<&Modes::cursorBlink>},

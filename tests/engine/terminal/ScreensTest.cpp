@@ -16,6 +16,7 @@ TEST(Screens, knowWhetherAProgramHasAllOfThem) {
         {"a shell lists files below its line", "\033[J$ \033[?1h\r\na b\033[J\033[A\033[2C", false},
         {"it was cleared", "\r\n$ \033[?1h\033[H\033[2J\033[J$ ", false},
         {"and puts the cursor where it stands", "\r\n$ \033[?1h\033[H\033[2J\033[1;1H$ ", false},
+        {"after a pager", "1\r\n2\033[1;1H0\r\n2\r\n(END)\r\n\033[?1h>>> ", false},
         {"with a clock in the corner", "\r\n\033[J\0337\033[1;6H12:00\0338$ \033[?1h", false},
     };
     for (const auto& each : cases) {
