@@ -82,6 +82,12 @@ fs::path mountPointOf(fs::path folder) {
     return folder;
 }
 
+FolderId folderId(const fs::path& folder) {
+    struct stat status{};
+    if (stat(folder.c_str(), &status) != 0) return {};
+    return {status.st_dev, status.st_ino};
+}
+
 std::expected<fs::path, std::error_code> replaceFile(const fs::path& name, std::string_view content,
                                                      OldFile old) {
     const fs::path path = behindLinks(name);

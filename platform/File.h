@@ -1,11 +1,13 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <expected>
 #include <filesystem>
 #include <string>
 #include <string_view>
 #include <system_error>
+#include <utility>
 
 namespace platform {
 
@@ -18,6 +20,11 @@ std::filesystem::path behindLinks(std::filesystem::path path);
 /// The folder where the disk is mounted that this folder lies on. Without the disk it is an ordinary folder,
 /// where one can read and write, too.
 std::filesystem::path mountPointOf(std::filesystem::path folder);
+
+/// Tells a folder from any other that is at its place later, such as the one below a disk. Zeros without a
+/// folder.
+using FolderId = std::pair<std::uint64_t, std::uint64_t>;
+FolderId folderId(const std::filesystem::path& folder);
 
 enum class OldFile {
     replaced,

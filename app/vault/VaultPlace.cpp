@@ -18,8 +18,10 @@ VaultPlace::Finding VaultPlace::look() const {
     auto text = platform::readFile(file_);
     if (!text) {
         if (text.error() != std::errc::no_such_file_or_directory) return {unreadable};
+        // In the folder where it lay, only somebody who removed it can have left nothing.
+        const bool wasRemoved = seen_ && seen_->folder == platform::folderId(folderOf(file_));
         std::error_code ignored;
-        return {std::filesystem::is_symlink(file_, ignored) ? noDisk : nothing};
+        return {std::filesystem::is_symlink(file_, ignored) && !wasRemoved ? noDisk : nothing};
     }
     if (seen_ && *text == seen_->text) return {asLeft};
     auto record = LocalFile::fromJson(*text);
@@ -39,7 +41,8 @@ std::optional<LocalFile> VaultPlace::lastSeen() const {
 }
 
 void VaultPlace::remember(std::string text) {
-    seen_ = {std::move(text), platform::mountPointOf(folderOf(file_))};
+    const std::filesystem::path folder = folderOf(file_);
+    seen_ = {std::move(text), platform::folderId(folder), platform::mountPointOf(folder)};
 }
 
 std::expected<std::filesystem::path, std::error_code> VaultPlace::replace(const LocalFile& vault,

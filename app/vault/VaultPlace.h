@@ -52,7 +52,8 @@ class VaultPlace {
   private:
     struct Seen {
         std::string text;
-        std::string mountPoint; ///< of the disk where it lay
+        platform::FolderId folder; ///< where it lay
+        std::string mountPoint;    ///< of the disk there
     };
 
     bool isDiskAway() const;

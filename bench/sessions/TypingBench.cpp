@@ -23,6 +23,7 @@ void typeLetter(benchmark::State& state, const std::string& output) {
         .guard = guard,
         .completer = completer,
         .screen = screen,
+        .showsPickList = [](CursorPlace) { return false; },
         .guardEnabled = [] { return true; },
         .suggestionsEnabled = [] { return true; },
         .soundAlarm = [] {},

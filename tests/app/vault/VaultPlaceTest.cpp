@@ -188,6 +188,19 @@ TEST_F(VaultPlaceTest, savingFailsWhileItsDiskIsAway) {
     }
 }
 
+/// By another machine that deletes its vault, or by a tool that carries files between them.
+TEST_F(VaultPlaceTest, aVaultThatWasRemovedBehindItsLinkIsSavedAgain) {
+    fs::create_directory(disk);
+    fs::create_symlink("disk/vault.json", file);
+    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
+    VaultStore store = freshStore();
+    EXPECT_TRUE(store.openLocal(ours.keys));
+    fs::remove(disk / "vault.json");
+    store.saveSnippet({.name = "a"});
+    EXPECT_EQ(store.lastError(), std::nullopt);
+    EXPECT_EQ(snippetsIn(disk / "vault.json"), Names{"a"});
+}
+
 TEST_F(VaultPlaceTest, editsOfALockedVaultWaitForWhatChangedElsewhere) {
     const auto away = surroundings->applicationFolder.string() + "-away";
     ASSERT_TRUE(platform::replaceFile(file, ours.json()));
