@@ -115,17 +115,6 @@ void filter(QAccessibleEvent* event) {
 
 } // namespace
 
-Voice::Voice(QWidget& place) : notification_(new QWidget(&place)) {
-    setRole(*notification_, QAccessible::Notification);
-    notification_->resize(0, 0);
-    notification_->hide();
-}
-
-void Voice::say(const QString& text) {
-    notification_->setAccessibleName(text);
-    text.isEmpty() ? notification_->hide() : announce(*notification_);
-}
-
 FieldEvents::FieldEvents()
     : follower_(QObject::connect(qApp, &QApplication::focusChanged,
                                  [](QWidget*, QWidget* owner) { keyboardOwner = owner; })) {

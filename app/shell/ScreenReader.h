@@ -8,18 +8,7 @@ namespace tidewell {
 
 using platform::announce;
 using platform::setRole;
-
-/// Reads out what is shown by other means: a notification without a size.
-class Voice final {
-  public:
-    explicit Voice(QWidget& place);
-
-    /// Nothing but silence when the text is empty.
-    void say(const QString& text);
-
-  private:
-    QWidget* notification_;
-};
+using platform::Voice;
 
 /// Lets screen readers hear fields and choices as they are, as long as it lives.
 ///

@@ -191,15 +191,15 @@ void FindCommands::run(const SearchPattern& pattern, TerminalSearch::Step step, 
     cancelCount();
     TerminalFindBar* bar = visibleBar();
     if (bar) step.highlights = SearchHighlightOwner::findBar;
-    const bool isFound = search_.find(pattern, step);
+    const auto line = search_.find(pattern, step);
     if (!bar) return;
-    const bool countsNow = isFound && bar->showsMatchCount() && counting == Counting::atOnce;
+    const bool countsNow = line && bar->showsMatchCount() && counting == Counting::atOnce;
     if (countsNow)
         count();
     else
-        tell(isFound ? TerminalFindStatus{TerminalFindStatus::Found{}} : statusWithoutMatch(pattern));
+        tell(line ? TerminalFindStatus{TerminalFindStatus::Found{*line}} : statusWithoutMatch(pattern));
     if (bar->showsMatchCount())
-        countTimer_.start(isFound && counting == Counting::later ? pauseAfterTyping : pauseBetweenCounts);
+        countTimer_.start(line && counting == Counting::later ? pauseAfterTyping : pauseBetweenCounts);
 }
 
 void FindCommands::tell(const TerminalFindStatus& status) const {

@@ -13,8 +13,11 @@ class TerminalFindBar;
 
 /// What a bar is told of its search.
 struct TerminalFindStatus {
-    struct None {};  ///< nothing is searched
-    struct Found {}; ///< and not counted
+    struct None {}; ///< nothing is searched
+    /// And not counted.
+    struct Found {
+        std::string line; ///< with the match
+    };
     struct NotFound {};
     using Matches = SearchService::MatchCount;
     using Message = std::string;

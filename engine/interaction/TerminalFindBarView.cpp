@@ -1,7 +1,6 @@
 #include "engine/interaction/TerminalFindBarView.h"
 
 #include "engine/interaction/EngineText.h"
-#include "platform/qt/WidgetRole.h"
 
 #include <QAbstractButton>
 #include <QHBoxLayout>
@@ -154,6 +153,8 @@ void TerminalFindBarView::setFindStatus(const TerminalFindStatus& status) {
     searchField_->setAccessibleDescription(problem);
     searchField_->setProperty(invalid, !problem.isEmpty());
     searchField_->update();
+    const auto* found = std::get_if<TerminalFindStatus::Found>(&status.value);
+    match_.say(found ? QString::fromStdString(found->line) : QString());
 }
 
 bool TerminalFindBarView::focusNextPrevChild(bool next) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/interaction/TerminalFindBar.h"
+#include "platform/qt/WidgetRole.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -37,6 +38,7 @@ class TerminalFindBarView final : public TerminalFindBar {
 
     QLineEdit* searchField_;
     QWidget* problem_;
+    platform::Voice match_{*this};
     QCheckBox* caseSensitive_;
     QCheckBox* regex_;
     QCheckBox* wholeWord_;

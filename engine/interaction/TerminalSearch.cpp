@@ -1,19 +1,26 @@
 #include "engine/interaction/TerminalSearch.h"
 
+#include "engine/reports/TextExport.h"
 #include "engine/selection/FindAndSelect.h"
 
 #include <algorithm>
 
 namespace cobaltine {
 
-bool TerminalSearch::find(const SearchPattern& pattern, const Step& step) {
-    const auto found = host_.locked([&](Terminal&) {
+std::optional<std::string> TerminalSearch::find(const SearchPattern& pattern, const Step& step) {
+    std::optional<std::string> line;
+    const auto found = host_.locked([&](const Terminal& terminal) {
         if (step.mayStay) host_.search().beginAnew();
-        return findAndSelect(host_.search(), host_.selection(), pattern, step.direction, step.highlights);
+        auto match =
+            findAndSelect(host_.search(), host_.selection(), pattern, step.direction, step.highlights);
+        if (match)
+            line = getText(terminal, {0, match->row},
+                           {terminal.cols(), cellsOf(*match, terminal.cols()).end.row});
+        return match;
     });
     host_.requestFrame();
     if (found && step.scrollsToResult) reveal(*found);
-    return found.has_value();
+    return line;
 }
 
 /// The match comes into the middle of the screen, unless it is seen already.

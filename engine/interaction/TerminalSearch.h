@@ -29,8 +29,8 @@ class TerminalSearch {
         std::optional<SearchHighlightOwner> highlights = {};
         bool mayStay = false; ///< what is selected may be the match
     };
-    /// Goes on from the selection. Without a match nothing is selected any more.
-    bool find(const SearchPattern& pattern, const Step& step);
+    /// Goes on from the selection. The line with the match, or none, and then nothing is selected any more.
+    std::optional<std::string> find(const SearchPattern& pattern, const Step& step);
 
     struct Count {
         SearchService::MatchCount matches;

@@ -40,14 +40,18 @@ void ViewSearch::requestFrame() {
 // ---- For hosts
 
 bool TerminalView::findNext(const SearchPattern& pattern, bool scrollToResult) {
-    return parts_->find.text.find(pattern, {.direction = Direction::next,
-                                            .scrollsToResult = scrollToResult,
-                                            .highlights = SearchHighlightOwner::host});
+    return parts_->find.text
+        .find(pattern, {.direction = Direction::next,
+                        .scrollsToResult = scrollToResult,
+                        .highlights = SearchHighlightOwner::host})
+        .has_value();
 }
 bool TerminalView::findPrevious(const SearchPattern& pattern, bool scrollToResult) {
-    return parts_->find.text.find(pattern, {.direction = Direction::previous,
-                                            .scrollsToResult = scrollToResult,
-                                            .highlights = SearchHighlightOwner::host});
+    return parts_->find.text
+        .find(pattern, {.direction = Direction::previous,
+                        .scrollsToResult = scrollToResult,
+                        .highlights = SearchHighlightOwner::host})
+        .has_value();
 }
 TerminalView::SearchMatchSummary TerminalView::searchMatchSummary(const SearchPattern& pattern,
                                                                   std::int64_t limit) {

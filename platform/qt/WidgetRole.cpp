@@ -28,4 +28,15 @@ void announce(QWidget& notification) {
     QAccessible::updateAccessibility(&event);
 }
 
+Voice::Voice(QWidget& place) : notification_(new QWidget(&place)) {
+    setRole(*notification_, QAccessible::Notification);
+    notification_->resize(0, 0);
+    notification_->hide();
+}
+
+void Voice::say(const QString& text) {
+    notification_->setAccessibleName(text);
+    text.isEmpty() ? notification_->hide() : announce(*notification_);
+}
+
 } // namespace platform

@@ -13,4 +13,16 @@ void setRole(QWidget& widget, QAccessible::Role role);
 /// Shows a notification. It is read each time, though it may stand there already.
 void announce(QWidget& notification);
 
+/// Reads out what is shown by other means: a notification without a size.
+class Voice final {
+  public:
+    explicit Voice(QWidget& place);
+
+    /// Nothing but silence when the text is empty.
+    void say(const QString& text);
+
+  private:
+    QWidget* notification_;
+};
+
 } // namespace platform

@@ -3,6 +3,7 @@
 #include "tests/engine/view/ShownView.h"
 
 #include <QAbstractButton>
+#include <QAccessible>
 #include <QApplication>
 #include <QCheckBox>
 #include <QLineEdit>
@@ -89,6 +90,30 @@ TEST_F(ViewSearchTest, saysWhyNothingIsFound) {
     press(Qt::Key_Escape);
     EXPECT_EQ(input.accessibleDescription(), "")
         << "it would be read when the bar is shown for something else";
+}
+
+TEST_F(ViewSearchTest, letsScreenReadersHearTheLineOfEachMatch) {
+    const auto heard = [&] {
+        std::vector<std::string> texts;
+        for (QWidget* part : view.findBar()->findChildren<QWidget*>())
+            if (part->isVisible() &&
+                QAccessible::queryAccessibleInterface(part)->role() == QAccessible::Notification)
+                texts.push_back(part->accessibleName().toStdString());
+        return texts;
+    };
+    using Texts = std::vector<std::string>;
+    view.perform(EditCommand::find);
+    type("ne 25");
+    EXPECT_EQ(heard(), Texts{"line 25"});
+    press(Qt::Key_Return);
+    EXPECT_EQ(heard(), Texts{"line 250"});
+    type("x");
+    EXPECT_EQ(heard(), Texts{"Nothing found"});
+    const std::string endOfRow(view.terminalDimensions().cols - 2, '-');
+    view.feed(endOfRow + "needle");
+    field()->clear();
+    type("needle");
+    EXPECT_EQ(heard(), Texts{endOfRow + "needle"}) << "it runs over the edge";
 }
 
 TEST_F(ViewSearchTest, movesTheKeyboardStraightThereAndBack) {
