@@ -4,6 +4,7 @@
 
 #include <QDialog>
 #include <QKeyEvent>
+#include <QMenuBar>
 
 namespace tidewell {
 namespace {
@@ -23,6 +24,25 @@ TEST(CommandKeys, findCommandsOfTheMenusAlsoInADialog) {
         QApplication::sendEvent(&window, &press);
         EXPECT_EQ(machine.store.phase(), VaultStore::Phase::locked) << isInDialog;
     }
+}
+
+TEST(CommandKeys, openTheMenusUnlessAProgramNeedsTheKey) {
+    const CommandKeys commandKeys;
+    const HostEntry host{.label = "web-01", .hostname = "127.0.0.1", .port = 1, .auth = AuthMethod::agent};
+    const auto opens = [&](UIState::Page page, Qt::KeyboardModifiers modifiers) {
+        OpenVault machine({.hosts = {host}});
+        TestWindow test(machine);
+        test.sessions.open(host);
+        test.ui.setPage(page);
+        waitUntil([&] { return test.window.isActiveWindow(); });
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_F10, modifiers);
+        const bool isOpen = test.window.menuBar()->activeAction();
+        if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
+        return isOpen;
+    };
+    EXPECT_TRUE(opens(UIState::Page::servers, {}));
+    EXPECT_FALSE(opens(UIState::Page::terminal, {}));
+    EXPECT_TRUE(opens(UIState::Page::terminal, Qt::ControlModifier));
 }
 
 } // namespace
