@@ -35,6 +35,18 @@ class Message final : public Panel {
     }
 };
 
+/// Opens when Alt is pressed alone.
+///
+/// While a screen reader runs, Qt sends each key a second time, once the reader has heard it. The second
+/// press of Alt may come after that of Down, and the bar would take Alt+Down for Alt alone.
+class MenuBar final : public QMenuBar {
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        const bool isSecond = event->type() == QEvent::ShortcutOverride &&
+                              static_cast<const QKeyEvent*>(event)->timestamp() == 0;
+        return !isSecond && QMenuBar::eventFilter(watched, event);
+    }
+};
+
 /// What is lost with the copy on this machine. Without an answer from the server it tells what was true when
 /// the two last synchronised.
 QString lossOf(const LocalFile& local, std::optional<bool> isAccountThere) {
@@ -127,6 +139,7 @@ void MainWindow::followCommands() {
 }
 
 void MainWindow::addMenus() {
+    setMenuBar(new MenuBar);
     using enum UIState::Page;
     const auto show = [this](UIState::Page page) {
         return [this, page] {
