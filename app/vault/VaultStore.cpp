@@ -160,8 +160,9 @@ std::expected<VaultStore::Found, VaultError> VaultStore::takeOver(VaultPlace::Fi
     case unreadable: break;
     }
     if (hasSetAside_)
-        return notSaved("в " + place_.path() +
-                        " снова лежит другой файл. Возможно, его сохраняет ещё одна программа");
+        return notSaved(
+            "в " + place_.path() +
+            " больше нет этого хранилища, там снова другой файл. Возможно, его сохраняет ещё одна программа");
     return Found::anotherFile;
 }
 

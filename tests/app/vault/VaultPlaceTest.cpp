@@ -79,9 +79,9 @@ TEST_F(VaultPlaceTest, whatIsNoCopyOfTheVaultIsSetAsideOnce) {
         ASSERT_TRUE(platform::replaceFile(file, other));
         store.saveSnippet({.name = "c"});
         EXPECT_EQ(textOf(file), other);
-        EXPECT_EQ(store.lastError(),
-                  "Не удалось сохранить хранилище: в " + file.string() +
-                      " снова лежит другой файл. Возможно, его сохраняет ещё одна программа");
+        EXPECT_EQ(store.lastError(), "Не удалось сохранить хранилище: в " + file.string() +
+                                         " больше нет этого хранилища, там снова другой файл. Возможно, его "
+                                         "сохраняет ещё одна программа");
         fs::remove(file);
         store.tick();
         EXPECT_EQ(snippetsIn(file), (Names{"a", "b", "c"}));
