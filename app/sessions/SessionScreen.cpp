@@ -196,8 +196,9 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest&
     // In a full-screen program, only text stands further up.
     std::int64_t begin = first;
     if (beginsWithPrompt && !screen.isAlternate && !beginsWithPrompt(screen.line)) {
-        while (begin > 0 && !beginsWithPrompt(rows.text(begin - 1))) --begin;
-        begin = begin > 0 ? begin - 1 : first;
+        const std::int64_t end = std::max<std::int64_t>(first - longestCommand, 0);
+        while (begin > end && !beginsWithPrompt(rows.text(begin - 1))) --begin;
+        begin = begin > end ? begin - 1 : first;
     }
     screen.firstRow = terminal.buffer().linesTop() + begin;
     if (beginsWithPrompt) screen.below = rows.textBelow(last);

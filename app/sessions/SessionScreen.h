@@ -63,6 +63,9 @@ struct SessionScreen {
 
     /// Tells a row that begins with a prompt.
     using PromptTest = std::function<bool(std::string_view row)>;
+    /// Rows above the cursor where the beginning of a command is sought: more than anybody writes, and few
+    /// enough for each key.
+    static constexpr std::int64_t longestCommand = 1000;
     /// The caller holds the terminal's lock. With a test, the command at the cursor is read whole, however
     /// many lines it has. That is for keys: above a flood of output nothing is to be sought.
     static SessionScreen of(cobaltine::Terminal& terminal, const PromptTest& beginsWithPrompt = {});

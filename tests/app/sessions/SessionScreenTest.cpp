@@ -98,6 +98,17 @@ TEST(SessionScreen, readsACommandWholeHoweverManyLinesItHas) {
     EXPECT_THAT(SessionScreen::of(*terminal, beginsWithPrompt).above, testing::ElementsAre("2", "3", "4"));
 }
 
+/// It is read at every key.
+TEST(SessionScreen, seeksNoCommandThroughTheWholeScrollback) {
+    const auto terminal = std::make_shared<cobaltine::Terminal>(
+        nullptr, cobaltine::TerminalOptions{.cols = 20, .rows = 3, .scrollback = 10'000});
+    const std::lock_guard guard(terminal->terminalLock);
+    for (int line = 0; line < 5000; ++line) terminal->feed("text\r\n");
+    std::int64_t rows = 0;
+    SessionScreen::of(*terminal, [&](std::string_view) { return ++rows, false; });
+    EXPECT_LE(rows, SessionScreen::longestCommand + 1);
+}
+
 TEST(SessionScreen, knowsAQuestionByTheCursorRightBehindIt) {
     for (const Question& example : questions)
         EXPECT_EQ(screenAfter(example.output, {.cols = 30, .rows = 6}).question(), example.question)
