@@ -30,6 +30,8 @@ class PasswordPrompts {
     /// The user is about to send something. What sudo finds typed ahead it takes for the password.
     void typed(const SessionScreen& screen, const SentInput& input);
 
+    /// What the user has sent is still to be shown, and then to be read whole.
+    bool awaitsEcho(const SessionScreen& screen) const { return calls_.awaitsEcho(screen); }
     /// To be asked after output: what ssh is to get at once, if anything.
     std::optional<std::string> answer(const SessionScreen& screen, const SshTerminalUse& ssh,
                                       platform::Instant now);

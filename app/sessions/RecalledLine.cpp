@@ -75,15 +75,9 @@ std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) con
     if (const auto command = screen.searchedCommand()) return {std::string(*command)};
     std::vector<std::string> found = behindPrompts(screen.line);
     if (!found.empty() || screen.isAlternate) return found; // in an editor, only text stands further up
-    // The prompt of a command of several lines.
-    std::string rest = "\n" + std::string(withoutSign(screen.line));
-    for (const std::string& line : screen.above | std::views::reverse) {
-        found = behindPrompts(line);
-        for (std::string& command : found) command += rest;
-        if (!found.empty()) break;
-        rest.insert(0, "\n" + std::string(withoutSign(line)));
-    }
-    return found;
+    std::vector<std::string_view> rows(screen.above.begin(), screen.above.end());
+    rows.emplace_back(screen.line);
+    return behindLastPrompt(rows);
 }
 
 bool RecalledLine::isLost(const SessionScreen& screen) const {
@@ -92,9 +86,7 @@ bool RecalledLine::isLost(const SessionScreen& screen) const {
 }
 
 std::vector<std::string> RecalledLine::sentReadings(const SessionScreen& screen) const {
-    for (const std::string_view row : screen.aboveRow() | std::views::reverse)
-        if (auto found = behindPrompts(row); !found.empty()) return found;
-    return {};
+    return behindLastPrompt(screen.aboveRow());
 }
 
 std::optional<std::string> RecalledLine::completed(std::string_view line, const SessionScreen& screen) {
@@ -109,6 +101,19 @@ std::vector<std::string> RecalledLine::behindPrompts(std::string_view text) cons
     for (const std::string& prompt : prompts_)
         if (fits(text, prompt)) commands.emplace_back(text.substr(prompt.size()));
     return commands;
+}
+
+/// A command may have several lines, of which only the first one has a prompt.
+std::vector<std::string> RecalledLine::behindLastPrompt(std::span<const std::string_view> rows) const {
+    for (std::size_t first = rows.size(); first-- > 0;) {
+        std::vector<std::string> found = behindPrompts(rows[first]);
+        if (found.empty()) continue;
+        std::string rest;
+        for (const std::string_view row : rows.subspan(first + 1)) rest.append("\n").append(withoutSign(row));
+        for (std::string& command : found) command += rest;
+        return found;
+    }
+    return {};
 }
 
 } // namespace tidewell

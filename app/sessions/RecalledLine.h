@@ -3,6 +3,7 @@
 #include "app/sessions/SessionScreen.h"
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,7 +33,7 @@ class RecalledLine {
     std::vector<std::string> readings(const SessionScreen& screen) const;
     /// Nobody can tell where that line begins: the prompt has changed since, or was never seen.
     bool isLost(const SessionScreen& screen) const;
-    /// The same as `readings` for the last command above the cursor, which was sent.
+    /// The same for the last command above the cursor, which was sent. Its output follows.
     std::vector<std::string> sentReadings(const SessionScreen& screen) const;
     /// What the shell has made of a line like "!42": it shows that below, and runs it.
     static std::optional<std::string> completed(std::string_view line, const SessionScreen& screen);
@@ -40,6 +41,7 @@ class RecalledLine {
   private:
     std::string_view promptOf(std::string_view line) const;
     std::vector<std::string> behindPrompts(std::string_view text) const;
+    std::vector<std::string> behindLastPrompt(std::span<const std::string_view> rows) const;
 
     std::vector<std::string> prompts_; ///< the latest last
 };

@@ -68,7 +68,11 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
         isAhead_ = isBlank(screen.beforeCursor());
         recalled_.begins(screen);
         isFound_ = std::exchange(hasFound_, false);
-        if (sentScreen_ != screen) sentScreen_.reset(); // the shell has shown what it ran
+        if (sentScreen_ != screen) { // the shell has shown what it ran
+            sentScreen_.reset();
+            isRecalled_ = false;
+        }
+        hasSeenPrompt_ |= !isAhead_ && !sentScreen_;
     }
     line_.reset();
     if (input.opensEditor) {
@@ -90,6 +94,7 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     }
     if (command_) *command_ += '\n';
     sentScreen_ = screen;
+    isRecalled_ |= !command_;
     if (input.endsLine) return;
     line_.reset(); // sudo takes what was typed on for its answer
     command_ = "";
@@ -125,12 +130,19 @@ void SudoCalls::noteSent(const std::optional<std::string>& typed, const SessionS
 void SudoCalls::noteWhere(const std::vector<std::string>& lines, const SessionScreen& screen) {
     const std::string_view prompt = recalled_.prompt(screen);
     const bool isCommand = !std::ranges::all_of(lines, isBlank); // a greeting may wait for a mere Return
-    if (!home_ && isCommand && recalled_.beginsWithPrompt(screen.line) && isOfShell(prompt))
-        home_ = Names(prompt).names;
+    // The shell's first one may have come while the line was typed.
+    const bool isLate = !hasSeenPrompt_ && command_ && !command_->starts_with(prompt);
+    const bool isAtPrompt = isLate || recalled_.beginsWithPrompt(screen.line);
+    if (!home_ && isCommand && isAtPrompt && isOfShell(prompt)) home_ = Names(prompt).names;
     // Nobody has seen the prompt of what was typed ahead, unless it is an old one or has a sign like "$".
     const bool isUnseen = isAhead_ && !recalled_.beginsWithPrompt(screen.line) && screen.prompt().empty();
-    isHere_ = !home_ || (isHome(prompt) && (!isUnseen || home_->empty()));
-    if (isHere_ && std::ranges::any_of(lines, startsShell)) home_.reset(); // it has a prompt of its own
+    isHere_ = !isHomeUnseen_ && (!home_ || (isHome(prompt) && (!isUnseen || home_->empty())));
+    // The next one may be sent elsewhere. Full-screen, a menu or an editor may have taken this one.
+    isHomeUnseen_ |= !home_ && !hasSeenPrompt_ && (isCommand || !command_) && !screen.isAlternate;
+    if (isHere_ && std::ranges::any_of(lines, startsShell)) { // it has a prompt of its own
+        home_.reset();
+        hasSeenPrompt_ = false;
+    }
 }
 
 bool SudoCalls::isHome(std::string_view prompt) const {
@@ -145,13 +157,27 @@ bool SudoCalls::isHome(std::string_view prompt) const {
 void SudoCalls::look(const SessionScreen& screen) {
     const auto leads = [](std::string_view line) { return leadsElsewhere(line); };
     if (sentScreen_ && !screen.isBelowTheSame(*sentScreen_))
-        hasLeft_ |= std::ranges::any_of(recalled_.sentReadings(screen), leads);
+        for (const std::string& sent : recalled_.sentReadings(screen))
+            hasLeft_ |= leads(wasShown(sent) ? sent.substr(0, sent.find('\n')) : sent);
     if (!unseen_ || screen == unseen_->screen) return;
     if (const auto line = RecalledLine::completed(unseen_->line, screen)) {
         hasLeft_ |= leads(*line);
         if (unseen_->line.starts_with("!sudo")) line_ = *line;
         unseen_.reset();
     }
+}
+
+/// So all that follows its first line was judged, or is output.
+bool SudoCalls::wasShown(std::string_view sent) const {
+    return !isRecalled_ ||
+           std::ranges::any_of(recalled_.readings(*sentScreen_), [&](const std::string& shown) {
+               return !isBlank(shown) && sent.starts_with(platform::trimmed(shown));
+           });
+}
+
+bool SudoCalls::awaitsEcho(const SessionScreen& screen) const {
+    return sentScreen_ && isRecalled_ &&
+           screen.firstRow - sentScreen_->firstRow < SessionScreen::longestCommand;
 }
 
 } // namespace tidewell

@@ -24,6 +24,8 @@ class SudoCalls {
     void sent(const SessionScreen& screen, const SentInput& input);
     /// After output: the shell may only now show what it runs.
     void look(const SessionScreen& screen);
+    /// That may have more lines than the screen was read for.
+    bool awaitsEcho(const SessionScreen& screen) const;
 
     /// The last thing sent, if it calls sudo here and is not answered yet.
     std::optional<std::string> line() const { return hasLeft_ || !isHere_ ? std::nullopt : line_; }
@@ -38,6 +40,7 @@ class SudoCalls {
 
     void noteSent(const std::optional<std::string>& typed, const SessionScreen& screen);
     void noteWhere(const std::vector<std::string>& lines, const SessionScreen& screen);
+    bool wasShown(std::string_view sent) const;
     /// The prompt is one of the shell at the login, which has shown its own, for all that it tells.
     bool isHome(std::string_view prompt) const;
 
@@ -52,11 +55,14 @@ class SudoCalls {
     /// At the last Return, until the next line begins: the shell may still change the line, or have to show
     /// it.
     std::optional<SessionScreen> sentScreen_;
+    bool isRecalled_ = false;      ///< and only the shell knows that line
     std::optional<Unseen> unseen_; ///< until the shell has shown it
     bool hasLeft_ = false;         ///< a line led to another machine
     bool isHere_ = true;           ///< by the prompt of the last line
     /// The names in the shell's first prompt, which stand in each later one, too.
     std::optional<std::vector<std::string>> home_;
+    bool hasSeenPrompt_ = false; ///< a line has begun behind one of that shell
+    bool isHomeUnseen_ = false;  ///< a command was sent before that, and may have led away
 };
 
 } // namespace tidewell

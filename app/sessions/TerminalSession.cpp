@@ -79,11 +79,7 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
           .mainQueue = helpers_.mainQueue,
           .guard = helpers_.guard,
           .completer = helpers_.completer,
-          .screen =
-              [this] {
-                  return view_->screen(
-                      [this](std::string_view row) { return input_.recalledLine().beginsWithPrompt(row); });
-              },
+          .screen = [this] { return commandScreen(); },
           .showsPickList = [this](CursorPlace cursor) { return view_->showsPickList(cursor); },
           .guardEnabled = [this] { return helpers_.settings[setting::commandGuard]; },
           .suggestionsEnabled = [] { return true; },
@@ -181,9 +177,15 @@ void TerminalSession::launch() {
                      .execName = "ssh"});
 }
 
+SessionScreen TerminalSession::commandScreen() const {
+    return view_->screen(
+        [this](std::string_view row) { return input_.recalledLine().beginsWithPrompt(row); });
+}
+
 void TerminalSession::handleOutput() {
     if (commandTimer_.isRunning()) promptCheck_.arm(Clock::now() + quietTime);
-    const SessionScreen screen = view_->screen();
+    SessionScreen screen = view_->screen();
+    if (passwords_.awaitsEcho(screen)) screen = commandScreen();
     input_.outputArrived(screen);
     if (hints().warning || hints().suggestion) hintsChanged.notify();
 

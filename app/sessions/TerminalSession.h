@@ -97,6 +97,8 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
 
     void launch();
     void askForClipboard(std::function<void(bool isAllowed)> answer);
+    /// With all lines of the command at the cursor.
+    SessionScreen commandScreen() const;
     void handleOutput();
     void noteSent(const SentInput& sent, const SessionScreen& screen);
     void checkPromptReturned();

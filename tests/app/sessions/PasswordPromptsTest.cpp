@@ -274,6 +274,35 @@ TEST_F(SudoTest, hearsOfARecalledLineThatIsShownAfterItsReturn) {
     EXPECT_FALSE(answers());
 }
 
+/// However many lines it has, and wherever the ssh stands in them. Output may speak of it.
+TEST_F(SudoTest, readsALateLineWhole) {
+    struct Case {
+        std::string shownAtReturn;
+        std::vector<std::string> above;
+        bool leads = true;
+    };
+    const Case cases[] = {
+        {"➜  ~ ", {"➜  ~ ssh there", "echo 1", "echo 2", "echo 3", "echo 4", "welcome"}},
+        {"➜  ~ true", {"➜  ~ echo 1", "ssh there", "echo 2", "echo 3", "1", "welcome"}},
+        {"➜  ~ cat deploy", {"➜  ~ cat deploy", "cd /srv", "ssh there", "make", "make install"}, false},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(testing::PrintToString(example.above));
+        prompts.start({}, {});
+        typed("true", "➜  ~ ");
+        recalled(showing(example.shownAtReturn), "➜  ~ ");
+        SessionScreen screen = showing("");
+        EXPECT_TRUE(prompts.awaitsEcho(screen));
+        screen.firstRow = SessionScreen::longestCommand;
+        EXPECT_FALSE(prompts.awaitsEcho(screen)) << "it is far above by now";
+        screen.above = example.above;
+        EXPECT_FALSE(answers(screen));
+        typed("sudo ls", "➜  ~ ");
+        EXPECT_EQ(answers(), !example.leads);
+        EXPECT_FALSE(prompts.awaitsEcho(screen)) << "that was typed";
+    }
+}
+
 TEST_F(SudoTest, isStillAnsweredAfterALineThatNeverRan) {
     recalled(showing("➜  ~ true"), "➜  ~ ");
     prompts.typed(showing("➜  ~ "), {.beginsLine = true});
@@ -429,6 +458,36 @@ TEST_F(SudoTest, getsNoPasswordBehindTheFirstPromptWithAName) {
         typed("sudo ls", "me@here:~$ ");
         EXPECT_TRUE(answers()) << question << "is no shell's prompt";
     }
+}
+
+/// The first prompt that shows may be that of another server already, where one of the commands has led.
+TEST_F(SudoTest, getsNoPasswordOnceTheFirstPromptWasMissed) {
+    const auto typedAhead = [&](const std::string& line, const std::string& shown) {
+        prompts.typed(showing(""), {.beginsLine = true});
+        prompts.typed(showing(shown), {.endsLine = true, .lines = {line}});
+    };
+    for (const char* there : {"me@there:~$ ", "❯ "}) {
+        prompts.start({}, {});
+        typedAhead("sudo ls", "sudo ls");
+        EXPECT_TRUE(answers()) << "nothing can have led away before";
+        typedAhead("work", "");
+        typed("sudo ls", there);
+        EXPECT_FALSE(answers()) << there;
+
+        prompts.start({}, {});
+        typed("bash", "$ ");
+        prompts.typed(showing("$ bash"), {.beginsLine = true}); // its Return is still to be seen
+        prompts.typed(showing("true"), {.endsLine = true, .lines = {"true"}});
+        typedAhead("work", "work");
+        typed("sudo ls", "me@there:~$ ");
+        EXPECT_FALSE(answers()) << "that shell has a first one, too";
+    }
+    prompts.start({}, {});
+    typedAhead("true", "me@here:~$ true");
+    typed("sudo ls", "me@here:~$ ");
+    EXPECT_TRUE(answers()) << "it came before the Return";
+    typed("sudo ls", "me@there:~$ ");
+    EXPECT_FALSE(answers());
 }
 
 /// A program that was left by one key, or the Return that chose in a menu.
