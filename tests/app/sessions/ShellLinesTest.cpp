@@ -102,7 +102,7 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
         {"searched", "fish", {{"\x12", "search:"}, {word, command}, {"\r", command}}},
         {"searched, the first one",
          "fish",
-         {{"\x12", "search:"}, {word, command}, {"\r", command}},
+         {{"\x12", "search:"}, {word, "search: " + word}, {"\r", command}},
          {},
          first},
         {"corrected",
