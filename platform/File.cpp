@@ -42,13 +42,16 @@ bool isMountPoint(const fs::path& folder) {
 /// Gives the file a second name, where the disk can, so that there is one at its place all the time.
 bool keepBeside(const fs::path& path, fs::path& kept) {
     using std::chrono::milliseconds;
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    kept = path;
-    kept += ".earlier-" + std::to_string(std::chrono::round<milliseconds>(now).count());
-    if (link(path.c_str(), kept.c_str()) == 0) return true;
-    if (errno != EEXIST && rename(path.c_str(), kept.c_str()) == 0) return true;
-    kept.clear();
-    return errno == ENOENT;
+    auto stamp = std::chrono::round<milliseconds>(std::chrono::system_clock::now().time_since_epoch());
+    for (;; ++stamp) {
+        kept = path;
+        kept += ".earlier-" + std::to_string(stamp.count());
+        if (link(path.c_str(), kept.c_str()) == 0) return true;
+        if (errno == EEXIST) continue; // from the same moment
+        if (rename(path.c_str(), kept.c_str()) == 0) return true;
+        kept.clear();
+        return errno == ENOENT;
+    }
 }
 
 } // namespace
