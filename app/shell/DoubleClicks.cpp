@@ -12,11 +12,13 @@ DoubleClicks::DoubleClicks() {
 
 /// The window is the place to stop it: on the way to a widget it would already move the keyboard.
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event) {
+    if (!receiver->isWindowType()) return false;
+    if (event->type() == QEvent::MouseButtonRelease) last_.isOver = true;
     const bool isPress =
         event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    if (!isPress || !receiver->isWindowType()) return false;
+    if (!isPress) return false;
     const auto& press = *static_cast<QMouseEvent*>(event);
-    if (press.timestamp() != last_.time) note(press);
+    if (last_.isOver || press.timestamp() != last_.time) note(press);
     if (!last_.isSecond && event->type() != QEvent::MouseButtonDblClick) return false;
     const QPoint place = press.globalPosition().toPoint();
     const QWidget* menu = QApplication::activePopupWidget();

@@ -23,6 +23,7 @@ class DoubleClicks final : public QObject {
         QPoint place;
         quint64 time = 0;
         bool isSecond = false;
+        bool isOver = false; ///< released since: what comes is another one, also at the same time
     };
 
     void note(const QMouseEvent& press);
