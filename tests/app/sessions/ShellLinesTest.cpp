@@ -76,8 +76,10 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
 
     const std::string verify = isBash ? "shopt -s histverify" : "setopt hist_verify";
     const std::string fzfKeys = "/usr/share/doc/fzf/examples/key-bindings." + std::string(shell);
-    const std::string fzf = "export FZF_DEFAULT_OPTS='--info=inline --no-separator'\nsource " + fzfKeys +
-                            (shell == "fish" ? "\nfzf_key_bindings" : "");
+    // Newer versions of fzf choose several lines in fish, and count them. Outside of its private mode, fish
+    // may hide a line from fzf for a second.
+    const std::string fzf = "export FZF_CTRL_R_OPTS='--info=inline --no-separator +m'\nsource " + fzfKeys +
+                            (shell == "fish" ? "\nfzf_key_bindings; set -g fish_private_mode 1" : "");
     const std::string menu = "autoload -U compinit; compinit -u -D; zmodload zsh/complist\n"
                              "setopt menu_complete; zstyle ':completion:*' menu select=0";
     const std::string viKeys =
