@@ -319,7 +319,7 @@ void MainWindow::closeEvent(QCloseEvent* event) {
         return session->state().kind == SessionState::Kind::connected;
     });
     QStringList losses;
-    if (const auto saved = tools_.store.saveAgain(); !saved)
+    if (const auto saved = tools_.store.saveAtEnd(); !saved)
         losses << tr("%1. Последние изменения пропадут.")
                       .arg(QString::fromStdString(saved.error().description()));
     if (const auto& setAside = tools_.store.setAside()) losses << QString::fromStdString(*setAside);

@@ -54,7 +54,7 @@ VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& set
 }
 
 VaultStore::~VaultStore() {
-    saveAgain();
+    saveAtEnd();
 }
 
 std::vector<HostEntry> VaultStore::visibleHosts() const {
@@ -160,9 +160,7 @@ std::expected<VaultStore::Found, VaultError> VaultStore::takeOver(VaultPlace::Fi
     case unreadable: break;
     }
     if (hasSetAside_)
-        return notSaved(
-            "в " + place_.path() +
-            " больше нет этого хранилища, там снова другой файл. Возможно, его сохраняет ещё одна программа");
+        return notSaved("на его месте снова другой файл. Возможно, его сохраняет ещё одна программа");
     return Found::anotherFile;
 }
 
@@ -192,6 +190,11 @@ VaultStore::Outcome VaultStore::saveAgain() {
     const Outcome saved = save(Change::sync);
     if (saved) forgetFailure();
     return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server
+}
+
+VaultStore::Outcome VaultStore::saveAtEnd() {
+    hasSetAside_ = false;
+    return saveAgain();
 }
 
 std::optional<SyncClient> VaultStore::makeSyncClient(std::string_view email) const {

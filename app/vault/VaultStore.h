@@ -152,6 +152,9 @@ class VaultStore {
     /// Brings a save that has failed to its end, if that is possible by now. Fails when edits would be lost
     /// with the program.
     Outcome saveAgain();
+    /// The same before the program ends. Nowhere else is the vault then, so another file at its place gives
+    /// way once more.
+    Outcome saveAtEnd();
 
     /// None when the server's address is unusable. Plain http needs TIDEWELL_ALLOW_HTTP=1 in the environment.
     std::optional<SyncClient> makeSyncClient(std::string_view email) const;

@@ -79,9 +79,8 @@ TEST_F(VaultPlaceTest, whatIsNoCopyOfTheVaultIsSetAsideOnce) {
         ASSERT_TRUE(platform::replaceFile(file, other));
         store.saveSnippet({.name = "c"});
         EXPECT_EQ(textOf(file), other);
-        EXPECT_EQ(store.lastError(), "Не удалось сохранить хранилище: в " + file.string() +
-                                         " больше нет этого хранилища, там снова другой файл. Возможно, его "
-                                         "сохраняет ещё одна программа");
+        EXPECT_EQ(store.lastError(), "Не удалось сохранить хранилище: на его месте снова другой файл. "
+                                     "Возможно, его сохраняет ещё одна программа");
         fs::remove(file);
         store.tick();
         EXPECT_EQ(snippetsIn(file), (Names{"a", "b", "c"}));
@@ -89,6 +88,16 @@ TEST_F(VaultPlaceTest, whatIsNoCopyOfTheVaultIsSetAsideOnce) {
         store.dismissError();
         EXPECT_EQ(store.lastError(), std::nullopt);
         fs::remove(kept);
+
+        // With the program, the only copy of the vault would end.
+        ASSERT_TRUE(platform::replaceFile(file, other));
+        store.saveSnippet({.name = "d"});
+        EXPECT_EQ(textOf(file), other);
+        EXPECT_TRUE(store.saveAtEnd());
+        EXPECT_EQ(snippetsIn(file), (Names{"a", "b", "c", "d"}));
+        ASSERT_EQ(others().size(), 1u);
+        EXPECT_EQ(textOf(others()[0]), other);
+        fs::remove(others()[0]);
     }
 }
 
