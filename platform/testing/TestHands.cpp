@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <unistd.h>
 #include <xcb/xtest.h>
 
 namespace platform {
@@ -41,7 +42,15 @@ void TestHands::fake(std::uint8_t type, std::uint8_t key) {
     xcb_flush(connection_);
 }
 
+bool TestHands::isFocusTaken() {
+    const auto reply =
+        owned(xcb_get_input_focus_reply(connection_, xcb_get_input_focus(connection_), nullptr));
+    return reply && reply->focus != XCB_NONE && reply->focus != XCB_INPUT_FOCUS_POINTER_ROOT;
+}
+
 void TestHands::type(std::uint8_t key, std::uint8_t modifier) {
+    // A new window asks for the focus only after it is shown, when its program may be running already.
+    for (int patience = 2000; patience > 0 && !isFocusTaken(); --patience) usleep(10'000);
     if (modifier != 0) press(modifier);
     press(key);
     release(key);

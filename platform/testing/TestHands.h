@@ -18,6 +18,7 @@ class TestHands {
     /// By its place: the code of Linux and 8.
     void press(std::uint8_t key) { fake(XCB_KEY_PRESS, key); }
     void release(std::uint8_t key) { fake(XCB_KEY_RELEASE, key); }
+    /// Once a window has the keyboard.
     void type(std::uint8_t key, std::uint8_t modifier = 0);
     /// With the arguments of `setxkbmap`.
     void setLayout(std::vector<std::string> arguments) const;
@@ -40,6 +41,7 @@ class TestHands {
 
   private:
     void fake(std::uint8_t type, std::uint8_t key);
+    bool isFocusTaken();
 
     const TestDisplay& display_;
     xcb_connection_t* connection_;
