@@ -11,14 +11,6 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-/// The entry with this id that is not deleted.
-template <typename Entry>
-const Entry* visible(const std::vector<Entry>& entries, const std::optional<platform::Uuid>& id) {
-    const auto found =
-        std::ranges::find_if(entries, [&](const Entry& entry) { return !entry.deleted && entry.id == id; });
-    return found == entries.end() ? nullptr : &*found;
-}
-
 void append(Texts& texts, Texts more) {
     std::ranges::move(more, std::back_inserter(texts));
 }
@@ -145,7 +137,7 @@ std::vector<std::string> identityOptions(const HostEntry& host, const VaultData&
 }
 
 const SSHKeyEntry* keyOf(const HostEntry& host, const VaultData& vault) {
-    return host.auth == AuthMethod::key ? visible(vault.keys, host.keyId) : nullptr;
+    return host.auth == AuthMethod::key ? visibleEntry(vault.keys, host.keyId) : nullptr;
 }
 
 bool lacksPassphrase(const SSHKeyEntry& key) {
@@ -153,7 +145,7 @@ bool lacksPassphrase(const SSHKeyEntry& key) {
 }
 
 const HostEntry* jumpHostOf(const HostEntry& host, const VaultData& vault) {
-    const HostEntry* jumpHost = visible(vault.hosts, host.jumpHostId);
+    const HostEntry* jumpHost = visibleEntry(vault.hosts, host.jumpHostId);
     return jumpHost && jumpHost->id != host.id ? jumpHost : nullptr;
 }
 

@@ -24,9 +24,9 @@ TerminalSessions::TerminalSessions(VaultStore& store, AgentManager& agent,
         return last;
     };
     vaultChange_ = store_.changed.subscribe([this] {
-        for (const HostEntry& host : store_.visibleHosts())
-            for (const auto& session : sessions_)
-                if (session->host().id == host.id) session->hostChanged(host);
+        for (const auto& session : sessions_)
+            if (const auto* host = visibleEntry(store_.data().hosts, session->host().id))
+                session->hostChanged(*host);
     });
 }
 
@@ -59,9 +59,9 @@ TerminalSession::Start TerminalSessions::startFor(const HostEntry& host,
 }
 
 std::optional<TerminalSession::Login> TerminalSessions::loginTo(const platform::Uuid& id) const {
-    for (const HostEntry& host : store_.visibleHosts())
-        if (host.id == id) return TerminalSession::Login{.host = host, .start = startFor(host, std::nullopt)};
-    return std::nullopt;
+    const HostEntry* const host = visibleEntry(store_.data().hosts, id);
+    if (!host) return std::nullopt;
+    return TerminalSession::Login{.host = *host, .start = startFor(*host, std::nullopt)};
 }
 
 void TerminalSessions::close(const platform::Uuid& id) {

@@ -1,7 +1,6 @@
 #include "app/tools/EditedEntry.h"
 
 #include <QString>
-#include <algorithm>
 
 namespace tidewell {
 
@@ -9,9 +8,8 @@ namespace {
 
 template <typename Entry>
 std::optional<Entry> merged(const std::vector<Entry>& stored, const Entry& opened, Entry edited) {
-    const auto isIt = [&](const Entry& entry) { return !entry.deleted && entry.id == edited.id; };
-    const auto present = std::ranges::find_if(stored, isIt);
-    if (present == stored.end()) {
+    const Entry* const present = visibleEntry(stored, edited.id);
+    if (!present) {
         edited.deleted = false;
         return edited;
     }

@@ -2,6 +2,7 @@
 
 #include "platform/Uuid.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdint>
 #include <expected>
@@ -73,6 +74,14 @@ struct SnippetEntry {
 HostEntry withChange(HostEntry entry, const HostEntry& before, const HostEntry& after);
 SSHKeyEntry withChange(const SSHKeyEntry& entry, const SSHKeyEntry& before, const SSHKeyEntry& after);
 SnippetEntry withChange(SnippetEntry entry, const SnippetEntry& before, const SnippetEntry& after);
+
+/// The entry with this id, unless it is deleted.
+template <typename Entry>
+const Entry* visibleEntry(const std::vector<Entry>& entries, const std::optional<platform::Uuid>& id) {
+    const auto found =
+        std::ranges::find_if(entries, [&](const Entry& entry) { return !entry.deleted && entry.id == id; });
+    return found == entries.end() ? nullptr : &*found;
+}
 
 /// All that the vault protects, in the clear.
 ///

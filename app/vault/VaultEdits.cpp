@@ -3,7 +3,6 @@
 #include "app/vault/VaultSettings.h"
 
 #include <QSysInfo>
-#include <algorithm>
 
 // How changes reach the vault, and what it does on its own over time.
 
@@ -11,25 +10,15 @@ namespace tidewell {
 
 using namespace std::chrono_literals;
 
-namespace {
-
-const HostEntry* visibleHost(const VaultData& vault, const platform::Uuid& id) {
-    const auto isIt = [&](const HostEntry& host) { return host.id == id && !host.deleted; };
-    const auto host = std::ranges::find_if(vault.hosts, isIt);
-    return host == vault.hosts.end() ? nullptr : &*host;
-}
-
-} // namespace
-
 void VaultStore::saveHost(HostEntry host, Announcement announcement) {
-    const bool isNew = !visibleHost(data_, host.id);
+    const bool isNew = !visibleEntry(data_.hosts, host.id);
     host.updatedAt = data_.nextStamp(host.id);
     mutate([&](VaultData& vault) { vault.upsertHost(host); });
     if (isNew && announcement == Announcement::toTheAccount) postHostEvent(true, host);
 }
 
 void VaultStore::deleteHost(const platform::Uuid& id) {
-    if (const HostEntry* host = visibleHost(data_, id)) postHostEvent(false, *host);
+    if (const HostEntry* host = visibleEntry(data_.hosts, id)) postHostEvent(false, *host);
     mutate([&](VaultData& vault) { vault.tombstoneHost(id); });
 }
 
