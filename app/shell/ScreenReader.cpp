@@ -66,10 +66,9 @@ void beginAnew(QObject* shown) {
         QAccessible::uniqueId(QAccessible::queryAccessibleInterface(shown)));
 }
 
-/// While a list or a menu is open, Qt says again that the window below it is active. Readers would leave the
-/// list for that window.
-bool isOfWindowBelow(const QAccessibleEvent& event) {
-    return event.type() == QAccessible::StateChanged && QApplication::activePopupWidget() &&
+/// Another window is active than before.
+bool isActivity(const QAccessibleEvent& event) {
+    return event.type() == QAccessible::StateChanged &&
            static_cast<const QAccessibleStateChangeEvent&>(event).changedStates().active;
 }
 
@@ -86,13 +85,11 @@ void tellChosen(const QComboBox& choice) {
 /// window.
 void leadBackFrom(const QAccessibleEvent& event) {
     QWidget* owner = QApplication::focusWidget();
-    if (event.type() == QAccessible::ObjectShow && event.object() == owner) {
-        QAccessibleEvent place(owner, QAccessible::Focus);
-        return passOn(place);
-    }
-    if (event.type() != QAccessible::StateChanged || QApplication::activePopupWidget()) return;
-    const bool isActivity = static_cast<const QAccessibleStateChangeEvent&>(event).changedStates().active;
-    if (!isActivity || !owner || owner->window()->windowHandle() != QGuiApplication::focusWindow()) return;
+    if (!owner) return;
+    const bool isShown = event.type() == QAccessible::ObjectShow && event.object() == owner;
+    const bool isBack =
+        isActivity(event) && owner->window()->windowHandle() == QGuiApplication::focusWindow();
+    if (!isShown && !isBack) return;
     QAccessibleEvent place(owner, QAccessible::Focus);
     passOn(place);
 }
@@ -101,7 +98,9 @@ void filter(QAccessibleEvent* event) {
     const auto* widget = qobject_cast<QWidget*>(event->object());
     if (widget && !widget->isVisible() && event->type() == QAccessible::StateChanged) return;
     if (widget && event->type() == QAccessible::ObjectShow) beginAnew(event->object());
-    if (isOfWindowBelow(*event)) return;
+    // While a list or a menu is open, Qt says again that the window below it is active. Readers would leave
+    // the list for that window.
+    if (isActivity(*event) && QApplication::activePopupWidget()) return;
     const bool hasKeyboard = widget && widget->hasFocus() && QApplication::focusWidget() == keyboardOwner;
     if (widget && isOfKeyboard(*event) && !hasKeyboard) return;
     const auto* choice = qobject_cast<const QComboBox*>(widget);
