@@ -39,19 +39,20 @@ void ViewSearch::requestFrame() {
 
 // ---- For hosts
 
-bool TerminalView::findNext(const SearchPattern& pattern, bool scrollToResult) {
-    return parts_->find.text
-        .find(pattern, {.direction = Direction::next,
-                        .scrollsToResult = scrollToResult,
+static bool findForHost(TerminalSearch& search, const SearchPattern& pattern, Direction direction,
+                        bool scrollsToResult) {
+    return search
+        .find(pattern, {.direction = direction,
+                        .scrollsToResult = scrollsToResult,
                         .highlights = SearchHighlightOwner::host})
         .has_value();
 }
+
+bool TerminalView::findNext(const SearchPattern& pattern, bool scrollToResult) {
+    return findForHost(parts_->find.text, pattern, Direction::next, scrollToResult);
+}
 bool TerminalView::findPrevious(const SearchPattern& pattern, bool scrollToResult) {
-    return parts_->find.text
-        .find(pattern, {.direction = Direction::previous,
-                        .scrollsToResult = scrollToResult,
-                        .highlights = SearchHighlightOwner::host})
-        .has_value();
+    return findForHost(parts_->find.text, pattern, Direction::previous, scrollToResult);
 }
 TerminalView::SearchMatchSummary TerminalView::searchMatchSummary(const SearchPattern& pattern,
                                                                   std::int64_t limit) {
