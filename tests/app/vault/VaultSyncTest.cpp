@@ -19,11 +19,18 @@ namespace {
 
 constexpr char email[] = "anna@example.org";
 
-/// A machine whose vault is open. All share the keys, which cost nothing to derive.
-struct OpenMachine : TestMachine {
-    explicit OpenMachine(const std::string& server, std::optional<std::string> account = std::nullopt) {
+/// A machine that has no vault yet.
+struct NewMachine : TestMachine {
+    explicit NewMachine(const std::string& server) {
         setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
         settings.set(setting::serverURL, server);
+    }
+};
+
+/// A machine whose vault is open. All share the keys, which cost nothing to derive.
+struct OpenMachine : NewMachine {
+    explicit OpenMachine(const std::string& server, std::optional<std::string> account = std::nullopt)
+        : NewMachine(server) {
         LocalFile local{
             .salt = platform::base64Encoded("0123456789abcdef"), .iterations = 1, .email = account};
         EXPECT_TRUE(local.seal({}, keys));
@@ -612,29 +619,24 @@ TEST(VaultSync, aDeletedAccountHasNoFailureToReport) {
 }
 
 TEST(VaultSync, theServerCannotWeakenTheKeys) {
-    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
     for (const char* iterations : {"1", "599999", "10000001"}) {
         const TestServer server({"--iterations", iterations});
-        TestMachine machine;
-        machine.settings.set(setting::serverURL, server.url);
+        NewMachine machine(server.url);
         VaultStore store = machine.freshStore();
         EXPECT_EQ(complaint(QCoro::waitFor(store.connect(email, secret("p")))), "Ошибка шифрования");
         EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
     }
     CannedServer server; // would also send an empty vault
     server.answerWith(200, R"({"salt":"AAEC","iterations":600000})");
-    TestMachine machine;
-    machine.settings.set(setting::serverURL, server.url());
+    NewMachine machine(server.url());
     VaultStore store = machine.freshStore();
     EXPECT_EQ(complaint(QCoro::waitFor(store.connect(email, secret("p")))), "Ошибка шифрования");
 }
 
 TEST(VaultSync, aDamagedFileIsSafeBeforeTheServerHearsOfANewVault) {
-    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
     CannedServer server;
     server.answerWith(500, "");
-    TestMachine machine;
-    machine.settings.set(setting::serverURL, server.url());
+    NewMachine machine(server.url());
     VaultStore store = machine.storeOn("damaged");
     EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("p"), email))),
               "Сервер синхронизации: сервер ответил HTTP 500");
@@ -642,11 +644,9 @@ TEST(VaultSync, aDamagedFileIsSafeBeforeTheServerHearsOfANewVault) {
 }
 
 TEST(VaultSync, aNewAccountWaitsUntilItsVaultIsSaved) {
-    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
     const TestServer server;
     for (const bool isTaken : {false, true}) {
-        TestMachine machine;
-        machine.settings.set(setting::serverURL, server.url);
+        NewMachine machine(server.url);
         const auto disk = machine.file.parent_path() / "disk";
         std::filesystem::create_symlink("disk/vault.json", machine.file);
         VaultStore store = machine.freshStore();
@@ -660,11 +660,9 @@ TEST(VaultSync, aNewAccountWaitsUntilItsVaultIsSaved) {
 }
 
 TEST(VaultSync, aRefusedAccountTakesNoVaultWithIt) {
-    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
     CannedServer server;
     server.answerWith(500, "");
-    TestMachine machine;
-    machine.settings.set(setting::serverURL, server.url());
+    NewMachine machine(server.url());
     const auto disk = machine.file.parent_path() / "disk";
     std::filesystem::create_directory(disk);
     std::filesystem::create_symlink("disk/vault.json", machine.file);
@@ -681,10 +679,8 @@ TEST(VaultSync, aRefusedAccountTakesNoVaultWithIt) {
 }
 
 TEST(VaultSync, aVaultOpensThoughTheProgramWasQuitBeforeItHadItsAccount) {
-    setenv("TIDEWELL_ALLOW_HTTP", "1", 1);
     const TestServer silent({"--delay", "1000000"});
-    TestMachine machine;
-    machine.settings.set(setting::serverURL, silent.url);
+    NewMachine machine(silent.url);
     std::optional<VaultStore> store(
         std::in_place, *machine.surroundings, machine.settings,
         VaultStore::Helpers{machine.mainQueue, machine.http, machine.agent, machine.hardware});
