@@ -18,8 +18,9 @@ class HostSearch {
     /// The hits keep the order of the hosts.
     explicit HostSearch(std::vector<HostEntry> hosts);
 
-    /// Those with the typed text anywhere in label, address, user or group; labels that begin with it come
-    /// first. Nothing typed finds all. The pointers live as long as this object.
+    /// Those with the typed text anywhere in label, address, user or group. Labels that are just that come
+    /// first, then those that begin with it. Nothing typed finds all. The pointers live as long as this
+    /// object.
     std::vector<const HostEntry*> hits(std::string_view typed) const;
 
   private:

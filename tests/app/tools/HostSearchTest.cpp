@@ -41,7 +41,7 @@ TEST(HostSearch, findsLettersAnywhereAndBeginningsFirst) {
     const HostSearch search(hostsByGroup(hosts));
     const std::pair<const char*, const char*> cases[] = {
         {"", "web-10 web-2 Web Почта архив 10.0.0.5"},
-        {"WEB", "web-10 web-2 Web архив"},
+        {"WEB", "Web web-10 web-2 архив"},
         {"eb-", "web-10 web-2"},
         {"поч", "Почта"},
         {"прод", "web-10 web-2"},
