@@ -44,10 +44,10 @@ QIcon colorIcon(std::string_view tag) {
     return icon;
 }
 
-/// "root@web", "web:2222", "ssh web" or "https://web": what belongs elsewhere, which ssh would take for a
-/// part of the name.
+/// "root@web", "web:2222", "[::1]", "ssh web" or "https://web": what belongs elsewhere, which ssh would take
+/// for a part of the name.
 bool saysTooMuch(const QString& address) {
-    static const QRegularExpression more(QStringLiteral(R"(\s|@|://|^[^:]*:\d+$)"));
+    static const QRegularExpression more(QStringLiteral(R"([\s@[]|://|^[^:]*:\d+$)"));
     return address.contains(more);
 }
 
@@ -154,7 +154,7 @@ bool HostEditor::checkFields() {
     if (address.empty())
         addressField_->refuse(tr("Введите адрес"));
     else if (address != opened_.hostname && saysTooMuch(text(address)))
-        addressField_->refuse(tr("Только имя или IP-адрес, без порта и пользователя"));
+        addressField_->refuse(tr("Только имя или IP-адрес, без порта, пользователя и скобок"));
     else if (port < 1 || port > 65535)
         portField_->refuse(tr("От 1 до 65535"));
     else

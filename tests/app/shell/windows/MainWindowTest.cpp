@@ -233,15 +233,16 @@ TEST(MainWindow, givesTheFocusToTheCardOfANewServer) {
     test.type("Название", "web-01");
     TestWindow::pressKey(Qt::Key_Return);
     EXPECT_EQ(test.find("Адрес")->accessibleDescription(), "Введите адрес");
-    for (const char* address : {"root@web", "web:22", "ssh web", "https://web"}) {
+    for (const char* address : {"root@web", "web:22", "[fd00:77::2]", "ssh web", "https://web"}) {
         test.type("Адрес", address);
         TestWindow::pressKey(Qt::Key_Return);
         EXPECT_TRUE(test.find("Адрес")->accessibleDescription().startsWith("Только имя")) << address;
     }
-    test.type("Адрес", "  web.example.org ");
+    test.type("Адрес", "fd00:77::2");
     test.type("Порт", "70000");
     TestWindow::pressKey(Qt::Key_Return);
     EXPECT_EQ(test.find("Порт")->accessibleDescription(), "От 1 до 65535");
+    test.type("Адрес", "  web.example.org ");
     test.type("Порт", "2222");
     TestWindow::pressKey(Qt::Key_Return);
 
