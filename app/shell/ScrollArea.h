@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/qt/FingerMove.h"
+#include "platform/qt/WidgetRole.h"
 
 #include <QCoreApplication>
 #include <QLayout>
@@ -41,6 +42,8 @@ inline void makePlain(QScrollArea& area, QWidget* content) {
     area.setFocusPolicy(Qt::NoFocus);
     area.viewport()->setAutoFillBackground(false);
     new FingerScrolling(area);
+    // Qt's own object for screen readers reads beyond its children once a scroll bar has gone.
+    platform::setRole(area, QAccessible::Client);
     content->setAutoFillBackground(false); // setWidget has switched it on
 }
 

@@ -478,6 +478,13 @@ TEST(ScrollArea, goesWithTheFingersOnATouchpad) {
     EXPECT_EQ(area.verticalScrollBar()->value(), 30);
 }
 
+TEST(ScrollArea, outlivesAReaderThatAsksForABarThatHasGone) {
+    QScrollArea area;
+    makePlain(area, new QWidget);
+    QAccessibleInterface* reader = QAccessible::queryAccessibleInterface(&area);
+    EXPECT_FALSE(reader->child(reader->childCount()));
+}
+
 TEST(MainWindow, comesBackToTheSameCard) {
     OpenVault machine({.hosts = {hostNamed("db"), hostNamed("web-01")}});
     const TestWindow test(machine);
