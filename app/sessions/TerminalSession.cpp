@@ -170,6 +170,7 @@ void TerminalSession::insertSnippet(std::string_view command) {
 }
 
 void TerminalSession::launch() {
+    if (view_->isClosed()) return; // the tab is gone already
     view_->feed(start_.launch.notice);
     view_->startSsh({.executable = start_.launch.executable,
                      .args = start_.launch.args,

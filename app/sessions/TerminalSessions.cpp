@@ -77,6 +77,7 @@ void TerminalSessions::close(const platform::Uuid& id) {
         selected_ = sessions_[std::min(index, sessions_.size() - 1)]->id();
 
     session->onConnected = nullptr;
+    session->view().setClosed(true); // an ssh that waits for its turn stays away
     if (!session->state().isClosed()) session->view().terminate();
     changed.notify(); // the page lets go of the view
     // The view may have asked for this itself, and is still at work.

@@ -138,6 +138,16 @@ TEST_F(TerminalPageTest, worksOnTabsOnlyWhileTheyAreSeen) {
     EXPECT_TRUE(paste->isEnabled());
 }
 
+TEST_F(TerminalPageTest, startsNoSshForATabThatIsClosedAtOnce) {
+    open("a");
+    const auto closed = sessions.current();
+    perform(PageCommand::closeTab);
+    bool hadItsTurn = false;
+    machine.mainQueue->async([&] { hadItsTurn = true; });
+    waitUntil([&] { return hadItsTurn; });
+    EXPECT_FALSE(closed->view().process().running() || closed->state().isClosed());
+}
+
 TEST_F(TerminalPageTest, letsAClosedTabReconnect) {
     EXPECT_FALSE(button("Переподключить").isEnabled());
     EXPECT_FALSE(button("Сниппеты").isEnabled());
