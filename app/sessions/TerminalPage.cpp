@@ -7,6 +7,7 @@
 #include "app/sessions/TerminalDeck.h"
 #include "app/shell/Label.h"
 #include "app/tools/Wording.h"
+#include "platform/qt/KeyRepeat.h"
 
 #include <QAction>
 #include <QHBoxLayout>
@@ -74,7 +75,8 @@ struct TerminalPage::Parts {
         switch (command) {
         case PageCommand::newSession: return ui.setQuickConnect(true);
         case PageCommand::closeTab:
-            if (session) sessions.close(session->id());
+            // Held a moment too long, the keys would close one tab after another.
+            if (session && !platform::KeyRepeat::isOn()) sessions.close(session->id());
             return;
         case PageCommand::nextTab: return sessions.selectAdjacent(1);
         case PageCommand::previousTab: return sessions.selectAdjacent(-1);

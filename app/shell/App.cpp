@@ -12,6 +12,7 @@
 #include "app/shell/Translations.h"
 #include "app/shell/WindowActivation.h"
 #include "app/vault/InterfaceTest.h"
+#include "platform/qt/KeyRepeat.h"
 #include "platform/qt/MainQueue.h"
 
 #include <QApplication>
@@ -106,6 +107,7 @@ int runApp(int argc, char** argv) {
     QApplication::setApplicationDisplayName(QStringLiteral("Tidewell"));
     QApplication::setDesktopFileName(QStringLiteral("tidewell"));
     installTranslations();
+    const platform::KeyRepeat keyRepeat;
     const CommandKeys commandKeys;
     const DoubleClicks doubleClicks;
     const MenuOpenings menuOpenings;

@@ -1,5 +1,6 @@
 #include "app/shell/CommandKeys.h"
 
+#include "platform/qt/KeyRepeat.h"
 #include "tests/app/shell/windows/TestWindow.h"
 
 #include <QDialog>
@@ -43,6 +44,25 @@ TEST(CommandKeys, openTheMenusUnlessAProgramNeedsTheKey) {
     EXPECT_TRUE(opens(UIState::Page::servers, {}));
     EXPECT_FALSE(opens(UIState::Page::terminal, {}));
     EXPECT_TRUE(opens(UIState::Page::terminal, Qt::ControlModifier));
+}
+
+TEST(CommandKeys, closeOneTabHoweverLongTheyAreHeld) {
+    const platform::KeyRepeat keyRepeat;
+    const HostEntry host{.label = "web-01", .hostname = "127.0.0.1", .port = 1, .auth = AuthMethod::agent};
+    OpenVault machine({.hosts = {host}});
+    TestWindow test(machine);
+    for (int i = 0; i < 4; ++i) test.sessions.open(host);
+    test.ui.setPage(UIState::Page::terminal);
+    waitUntil([&] { return test.window.isActiveWindow(); });
+    const auto tell = [&](bool isPress) { // without the presses of Ctrl and Shift
+        QTest::simulateEvent(test.window.windowHandle(), isPress, Qt::Key_W,
+                             Qt::ControlModifier | Qt::ShiftModifier, {}, false);
+    };
+    for (const std::size_t left : {3, 2}) {
+        for (int i = 0; i < 3; ++i) tell(true);
+        EXPECT_EQ(test.sessions.sessions().size(), left);
+        tell(false);
+    }
 }
 
 } // namespace
