@@ -1,5 +1,7 @@
 #include "app/shell/DoubleClicks.h"
 
+#include "platform/qt/KeyRepeat.h"
+
 #include <QApplication>
 #include <QStyleHints>
 #include <algorithm>
@@ -8,15 +10,19 @@ namespace tidewell {
 
 DoubleClicks::DoubleClicks() {
     qApp->installEventFilter(this);
+    connect(qApp, &QApplication::focusChanged, this, [this] { timeToSee_.restart(); });
 }
 
 /// The window is the place to stop it: on the way to a widget it would already move the keyboard.
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() == QEvent::Paint) timeToSee_.painted();
     if (!receiver->isWindowType()) return false;
+    if (event->type() == QEvent::KeyPress) return isStray(*static_cast<QKeyEvent*>(event));
     if (event->type() == QEvent::MouseButtonRelease) last_.isOver = true;
     const bool isPress =
         event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
     if (!isPress) return false;
+    wasReturn_ = false;
     const auto& press = *static_cast<QMouseEvent*>(event);
     if (last_.isOver || press.timestamp() != last_.time) note(press);
     if (!last_.isSecond && event->type() != QEvent::MouseButtonDblClick) return false;
@@ -37,6 +43,16 @@ void DoubleClicks::note(const QMouseEvent& press) {
         std::max(std::abs(way.x()), std::abs(way.y())) <= hints.mouseDoubleClickDistance();
     if (!isSecond) clicked_ = QApplication::widgetAt(place);
     last_ = {press.button(), place, press.timestamp(), isSecond};
+}
+
+bool DoubleClicks::isStray(const QKeyEvent& press) {
+    const bool isReturn = press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter;
+    QWidget* owner = QApplication::activePopupWidget() ? nullptr : QApplication::focusWidget();
+    const bool hasMoved = wasReturn_ && owner != answered_;
+    if (isReturn && hasMoved && (platform::KeyRepeat::isOn() || !timeToSee_.isOver())) return true;
+    wasReturn_ = isReturn;
+    answered_ = owner;
+    return false;
 }
 
 } // namespace tidewell

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "app/shell/TimeToSee.h"
+
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QObject>
 #include <QPointer>
@@ -8,7 +11,8 @@
 namespace tidewell {
 
 /// Keeps the second click of a double click from what the first one has uncovered, as long as it lives. Qt
-/// sends it to whatever lies there by then, and buttons take it for a press.
+/// sends it to whatever lies there by then, and buttons take it for a press. A second Return, or one that is
+/// held, is kept from what the first one has given the keyboard to.
 class DoubleClicks final : public QObject {
   public:
     DoubleClicks();
@@ -27,9 +31,14 @@ class DoubleClicks final : public QObject {
     };
 
     void note(const QMouseEvent& press);
+    bool isStray(const QKeyEvent& press);
 
     Press last_;
     QPointer<QWidget> clicked_; ///< by the last press that was no second one
+
+    bool wasReturn_ = false;     ///< what the person pressed last
+    QPointer<QWidget> answered_; ///< had the keyboard then
+    TimeToSee timeToSee_;        ///< where the keyboard is now
 };
 
 } // namespace tidewell

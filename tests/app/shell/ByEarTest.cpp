@@ -170,8 +170,8 @@ TEST(ByEar, tellsWhatIsRefusedAndHeldBackEachTimeAndNothingOfAPassword) {
     listener.expect("push button: web-01");
     EXPECT_EQ(listener.letters.remove(QChar(u'•')), "");
 
-    display.press("Return");
-    listener.expect("panel: web-01, подключается");
+    // Nobody can have heard of the card yet, and it takes no Return until then.
+    listener.expect("panel: web-01, подключается", [&] { display.press("Return"); });
     display.type("reboot");
     listener.expect("notification: Сервер перезагрузится или выключится");
     for (int i = 0; i < 2; ++i) { // the warning stands there already

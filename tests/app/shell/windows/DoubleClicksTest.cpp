@@ -1,5 +1,7 @@
 #include "app/shell/DoubleClicks.h"
 
+#include "platform/qt/KeyRepeat.h"
+
 #include <QApplication>
 #include <QMenu>
 #include <QPushButton>
@@ -49,6 +51,32 @@ TEST(DoubleClicks, areTwoClicksForWhatStays) {
     CoveredButton test;
     QTest::mouseDClick(test.window.windowHandle(), Qt::LeftButton, {}, place);
     EXPECT_EQ(test.clicksAbove, 2);
+}
+
+TEST(DoubleClicks, pressReturnOnlyForWhatHadTheKeyboard) {
+    const platform::KeyRepeat keyRepeat;
+    CoveredButton test;
+    for (QPushButton* button : {&test.keyboard, &test.below}) button->setAutoDefault(true);
+    QObject::connect(&test.keyboard, &QPushButton::clicked, &test.below, qOverload<>(&QWidget::setFocus));
+    QWindow* window = test.window.windowHandle();
+
+    for (int i = 0; i < 2; ++i) QTest::keyClick(window, Qt::Key_Return);
+    EXPECT_TRUE(test.below.hasFocus());
+    EXPECT_EQ(test.clicksBelow, 0) << "nobody has seen it yet";
+    const auto isHeard = [&] {
+        QTest::keyClick(window, Qt::Key_Return);
+        return test.clicksBelow == 1;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isHeard, 30'000));
+
+    test.keyboard.setFocus();
+    QTest::keyClick(window, Qt::Key_Shift);
+    QTest::keyPress(window, Qt::Key_Return);
+    QTest::qWait(600); // it can be seen by now
+    QTest::keyPress(window, Qt::Key_Return);
+    EXPECT_TRUE(test.below.hasFocus());
+    EXPECT_EQ(test.clicksBelow, 1) << "the key is still held";
+    QTest::keyRelease(window, Qt::Key_Return);
 }
 
 TEST(DoubleClicks, closeAMenuOrOpenOne) {
