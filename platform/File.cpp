@@ -5,8 +5,11 @@
 
 #include <cerrno>
 #include <chrono>
+#include <cstdio>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 
 namespace platform {
 
@@ -54,6 +57,35 @@ bool keepBeside(const fs::path& path, fs::path& kept) {
     }
 }
 
+fs::path newDraft(fs::path path) {
+    path += "." + Uuid::random().text();
+    return path;
+}
+
+bool isOnWindowsShare(int file) {
+    struct statfs disk{};
+    return fstatfs(file, &disk) == 0 && (disk.f_type == SMB2_SUPER_MAGIC || disk.f_type == CIFS_SUPER_MAGIC);
+}
+
+bool moveToFreePlace(const fs::path& from, const fs::path& to) {
+    return renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0;
+}
+
+/// A Windows share lets nobody replace a file that is open anywhere, and Linux removes it in the attempt. It
+/// can be moved.
+bool replaceOnWindowsShare(const fs::path& path, const fs::path& draft) {
+    const fs::path old = newDraft(path);
+    if (!moveToFreePlace(path, old) && errno != ENOENT) return false;
+    const bool isReplaced = moveToFreePlace(draft, path);
+    const int error = errno;
+    if (isReplaced)
+        unlink(old.c_str());
+    else
+        moveToFreePlace(old, path);
+    errno = error;
+    return isReplaced;
+}
+
 } // namespace
 
 std::expected<std::string, std::error_code> readFile(const fs::path& path) {
@@ -94,14 +126,15 @@ FolderId folderId(const fs::path& folder) {
 std::expected<fs::path, std::error_code> replaceFile(const fs::path& name, std::string_view content,
                                                      OldFile old) {
     const fs::path path = behindLinks(name);
-    fs::path draft = path;
-    draft += "." + Uuid::random().text();
+    const fs::path draft = newDraft(path);
     const Descriptor file(open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!file) return std::unexpected(lastError());
 
     fs::path kept;
     if (!writeAll(file.get(), content) || fsync(file.get()) != 0 ||
-        (old == OldFile::kept && !keepBeside(path, kept)) || rename(draft.c_str(), path.c_str()) != 0) {
+        (old == OldFile::kept && !keepBeside(path, kept)) ||
+        !(isOnWindowsShare(file.get()) ? replaceOnWindowsShare(path, draft)
+                                       : rename(draft.c_str(), path.c_str()) == 0)) {
         const std::error_code error = lastError();
         unlink(draft.c_str());
         return std::unexpected(error);
@@ -110,18 +143,27 @@ std::expected<fs::path, std::error_code> replaceFile(const fs::path& name, std::
     return kept;
 }
 
-void removeDrafts(const fs::path& name, std::chrono::seconds age) {
+Drafts draftsOf(const fs::path& name) {
     const fs::path path = behindLinks(name);
     const std::string beginning = path.filename().string() + ".";
-    const auto latest = fs::file_time_type::clock::now() - age;
+    Drafts drafts;
     std::error_code error;
     for (fs::directory_iterator entry(path.parent_path(), error), end; !error && entry != end;
          entry.increment(error)) {
         const std::string other = entry->path().filename().string();
         if (!other.starts_with(beginning) || !Uuid::parsed(other.substr(beginning.size()))) continue;
         std::error_code isGone;
-        if (entry->last_write_time(isGone) <= latest && !isGone) fs::remove(entry->path(), isGone);
+        const auto written = entry->last_write_time(isGone);
+        if (!isGone) drafts.emplace(written, entry->path());
     }
+    return drafts;
+}
+
+void removeDrafts(const fs::path& name, std::chrono::seconds age) {
+    const Drafts drafts = draftsOf(name);
+    std::error_code ignored;
+    for (auto old = drafts.lower_bound(fs::file_time_type::clock::now() - age); old != drafts.end(); ++old)
+        fs::remove(old->second, ignored);
 }
 
 } // namespace platform

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <expected>
 #include <filesystem>
+#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -38,7 +40,12 @@ enum class OldFile {
 std::expected<std::filesystem::path, std::error_code>
 replaceFile(const std::filesystem::path& name, std::string_view content, OldFile old = OldFile::replaced);
 
-/// Removes what a program left beside the file that was killed while it replaced it, this long ago or longer.
+/// What programs left beside the file that were killed while they replaced it, the latest first. On a Windows
+/// share it may be all there is: nothing lies at the file's place for a moment.
+using Drafts = std::multimap<std::filesystem::file_time_type, std::filesystem::path, std::greater<>>;
+Drafts draftsOf(const std::filesystem::path& name);
+
+/// Removes those that were written this long ago or longer.
 void removeDrafts(const std::filesystem::path& name, std::chrono::seconds age);
 
 } // namespace platform

@@ -1,9 +1,10 @@
 #include "platform/FileLock.h"
 
+#include "platform/File.h"
+
 #include <cerrno>
 #include <chrono>
 #include <sys/file.h>
-#include <sys/stat.h>
 #include <thread>
 
 namespace platform {
@@ -16,19 +17,15 @@ std::expected<FileLock, std::error_code> FileLock::tryLock(const std::filesystem
 }
 
 std::optional<FileLock> FileLock::toReplace(const std::filesystem::path& path) {
+    // Of the folder, for a Windows share lets nobody replace a file that is open.
+    const std::filesystem::path folder = behindLinks(path).parent_path();
+    Descriptor opened(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!opened) return std::nullopt;
     // A holder needs it for some milliseconds. One that was stopped must not stop the others.
-    for (int tries = 0; tries < 400; ++tries) {
-        Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
-        if (!file) return std::nullopt;
-        if (flock(file.get(), LOCK_EX | LOCK_NB) != 0) {
-            if (errno != EWOULDBLOCK) return std::nullopt;
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            continue;
-        }
-        struct stat held{}, there{};
-        if (fstat(file.get(), &held) != 0 || stat(path.c_str(), &there) != 0) return std::nullopt;
-        if (held.st_dev == there.st_dev && held.st_ino == there.st_ino) return FileLock(std::move(file));
-        // Whoever had it before has replaced it.
+    for (int tries = 0; tries < 200; ++tries) {
+        if (flock(opened.get(), LOCK_EX | LOCK_NB) == 0) return FileLock(std::move(opened));
+        if (errno != EWOULDBLOCK) return std::nullopt;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     return std::nullopt;
 }

@@ -28,6 +28,20 @@ VaultPlace::Finding VaultPlace::look() const {
     return {record ? vault : unreadable, std::move(*text), std::move(record)};
 }
 
+VaultPlace::Finding VaultPlace::lookAtStart() {
+    using enum Finding::Kind;
+    constexpr std::chrono::days longestSave{1}; // of any program, whatever its machine's clock says
+    seen_.reset();
+    Finding found = look();
+    if (found.kind == vault) platform::removeDrafts(file_, longestSave);
+    if (found.kind != nothing && found.kind != noDisk) return found;
+    for (const auto& [written, draft] : platform::draftsOf(file_)) {
+        auto text = platform::readFile(draft).value_or("");
+        if (auto record = LocalFile::fromJson(text)) return {vault, std::move(text), std::move(record)};
+    }
+    return found;
+}
+
 /// Its mount point is no longer one, and belongs to the disk below.
 bool VaultPlace::isDiskAway() const {
     if (!seen_) return false;
@@ -58,7 +72,7 @@ std::error_code VaultPlace::remove() {
     const bool isLink = std::filesystem::is_symlink(file_, error);
     std::filesystem::remove(file_, error);
     if (error) return error;
-    forget();
+    seen_.reset();
     if (!isLink) platform::removeDrafts(file_, std::chrono::seconds(0));
     return {};
 }

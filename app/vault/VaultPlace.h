@@ -32,10 +32,12 @@ class VaultPlace {
         std::optional<LocalFile> vault{}; ///< with `Kind::vault`
     };
     Finding look() const;
+    /// For a program that has seen nothing yet. Where nothing lies, the newest vault counts that was left
+    /// beside by a program that was killed.
+    Finding lookAtStart();
 
     /// From now on this is what was last read there.
     void remember(std::string text);
-    void forget() { seen_.reset(); }
     std::optional<LocalFile> lastSeen() const;
 
     /// Other programs wait with their changes for as long as it is held.

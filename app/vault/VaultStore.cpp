@@ -71,10 +71,8 @@ std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
 
 void VaultStore::readLocalFile() {
     using enum VaultPlace::Finding::Kind;
-    constexpr std::chrono::days longestSave{1}; // of any program, whatever its machine's clock says
     lastError_.reset();
-    place_.forget();
-    VaultPlace::Finding found = place_.look();
+    VaultPlace::Finding found = place_.lookAtStart();
     if (found.kind == unreadable)
         lastError_ = VaultError{VaultError::Kind::corrupted}.description() +
                      ". Он сохранится: новое хранилище не займёт его места.";
@@ -83,7 +81,6 @@ void VaultStore::readLocalFile() {
     if (found.kind != vault) return;
     phase_ = Phase::locked;
     follow(std::move(found));
-    platform::removeDrafts(place_.path(), longestSave);
 }
 
 void VaultStore::follow(VaultPlace::Finding found) {

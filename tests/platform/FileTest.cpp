@@ -4,16 +4,42 @@
 #include "platform/Uuid.h"
 
 #include <csignal>
+#include <cstdio>
 #include <fcntl.h>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <linux/magic.h>
 #include <optional>
 #include <string>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 using namespace platform;
 namespace fs = std::filesystem;
+
+namespace {
+
+/// Whether files lie on a Windows share, and somebody has them open.
+bool isOnBusyShare = false;
+
+} // namespace
+
+extern "C" int fstatfs(int file, struct statfs* disk) noexcept {
+    const auto result = static_cast<int>(syscall(SYS_fstatfs, file, disk));
+    if (isOnBusyShare) disk->f_type = SMB2_SUPER_MAGIC;
+    return result;
+}
+
+extern "C" int rename(const char* from, const char* to) noexcept {
+    if (renameat2(AT_FDCWD, from, AT_FDCWD, to, isOnBusyShare ? RENAME_NOREPLACE : 0) == 0) return 0;
+    if (!isOnBusyShare || errno != EEXIST) return -1;
+    unlink(to); // as Linux does
+    errno = EACCES;
+    return -1;
+}
 
 namespace {
 
@@ -108,6 +134,17 @@ TEST_F(FileTest, keepsTheOldFileWhereThatIsWanted) {
     EXPECT_TRUE(fs::exists(*keptFolder / "something"));
 }
 
+TEST_F(FileTest, isReplacedOnAWindowsShareWhileSomebodyReadsIt) {
+    const fs::path file = folder / "file";
+    isOnBusyShare = true;
+    for (const char* content : {"first", "second", "third"}) {
+        EXPECT_TRUE(replaceFile(file, content));
+        EXPECT_EQ(readFile(file), content);
+    }
+    isOnBusyShare = false;
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+}
+
 TEST_F(FileTest, clearsAwayOldDraftsOnly) {
     const std::string id = Uuid::random().text();
     const fs::path old = folder / ("file." + id);
@@ -142,7 +179,7 @@ TEST_F(Locking, letsProgramsReplaceAFileInTurn) {
     while (wait(nullptr) > 0) {
     }
     EXPECT_EQ(readFile(file), std::to_string(programs * times));
-    EXPECT_FALSE(FileLock::toReplace(folder / "missing"));
+    EXPECT_FALSE(FileLock::toReplace(folder / "missing" / "file"));
 }
 
 TEST_F(Locking, keepsOtherProgramsOutUntilItsHolderEnds) {

@@ -8,6 +8,7 @@
 #include <set>
 #include <sys/mount.h>
 #include <sys/wait.h>
+#include <thread>
 
 // What lies at the vault's place by now: others write there, and its disk may come and go.
 
@@ -123,6 +124,44 @@ TEST_F(VaultPlaceTest, twoProgramsOnOneFileKeepWhatBothChange) {
     EXPECT_EQ(here.data(), there.data());
     EXPECT_TRUE(here.local()->dirty) << "the server may have nothing of it";
     EXPECT_TRUE(others().empty());
+}
+
+TEST_F(VaultPlaceTest, aSaveWaitsUntilAnotherProgramHasSaved) {
+    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
+    VaultStore store = freshStore();
+    EXPECT_TRUE(store.openLocal(ours.keys));
+    const Sealed changed("0123456789abcdef", {.snippets = {{.name = "there"}}});
+    auto turn = platform::FileLock::toReplace(file);
+    const std::jthread other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        std::ofstream(file) << changed.json();
+        turn.reset();
+    });
+    store.saveSnippet({.name = "here"});
+    EXPECT_EQ(snippetsIn(file), (Names{"here", "there"}));
+}
+
+/// On a Windows share nothing lies at the file's place for a moment.
+TEST_F(VaultPlaceTest, whatAKilledSaveLeftIsTheVaultWhereNothingElseLies) {
+    const auto leave = [&](const std::string& content, int hours) {
+        const fs::path draft = file.string() + "." + platform::Uuid::random().text();
+        std::ofstream(draft) << content;
+        fs::last_write_time(draft, fs::file_time_type::clock::now() - std::chrono::hours(hours));
+    };
+    const Sealed latest("0123456789abcdef", {.snippets = {{.name = "latest"}}});
+    leave(ours.json(), 50);
+    leave(latest.json(), 49);
+    leave(latest.json().substr(0, 100), 48);
+    for (const bool isEdited : {false, true}) {
+        VaultStore store = freshStore();
+        EXPECT_EQ(others().size(), 3u) << "they are all that is left";
+        ASSERT_TRUE(store.openLocal(ours.keys));
+        EXPECT_EQ(store.data().snippets.at(0).name, "latest");
+        if (isEdited) store.saveSnippet({.name = "a"});
+    }
+    EXPECT_EQ(snippetsIn(file), (Names{"a", "latest"}));
+    EXPECT_TRUE(freshStore().resetLocalCopy());
+    EXPECT_EQ(freshStore().phase(), VaultStore::Phase::setup);
 }
 
 TEST_F(VaultPlaceTest, anAccountAttachedElsewhereStays) {

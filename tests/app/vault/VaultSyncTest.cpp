@@ -277,6 +277,15 @@ TEST(VaultSync, aDeletedServerDoesNotComeBackWithItsKeyDeletedElsewhere) {
     EXPECT_EQ(a.data(), b.data());
 }
 
+TEST(VaultSync, aNewAccountStaysThoughAnotherProgramHasSavedMeanwhile) {
+    const TestServer server;
+    OpenMachine here(server.url), there(server.url);
+    there.use(here.file);
+    there.store->saveSnippet({.name = "a"});
+    ASSERT_TRUE(QCoro::waitFor(here.store->attachAccount(email)));
+    EXPECT_EQ(here.store->local()->email, email);
+}
+
 TEST(VaultSync, losesNoFieldThatOnlyOneMachineChanges) {
     struct Case {
         unsigned seed;
