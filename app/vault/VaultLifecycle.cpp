@@ -33,9 +33,9 @@ QCoro::Task<std::expected<MasterKeys, VaultError>> deriveKeys(LocalFile file, Se
     });
 }
 
-/// On a thread of its own, too: a disk may take its time.
-QCoro::Task<VaultPlace::Finding> lookAt(VaultPlace place) {
-    co_return co_await QtConcurrent::run([place = std::move(place)] { return place.look(); });
+/// Without the main thread, too: a disk may take its time.
+QCoro::Task<std::optional<VaultPlace::Finding>> lookAt(platform::OnOwnThread<VaultPlace> place) {
+    co_return co_await QtConcurrent::run([place = std::move(place)] { return place.ask(&VaultPlace::look); });
 }
 
 QCoro::Task<std::optional<MasterKeys>> askForFingerprint(Keychain& keychain) {
@@ -71,10 +71,7 @@ QCoro::Task<VaultStore::Outcome> VaultStore::create(SecretText password, std::st
     if (client) {
         const auto rev = co_await answer(client->registerAccount(file, keys->authKey));
         if (!rev) {
-            // Another vault may lie there by now, whose disk has come meanwhile.
-            std::error_code ignored;
-            if (phase_ == Phase::setup && place_.look().kind == VaultPlace::Finding::Kind::asLeft)
-                std::filesystem::remove(place_.path(), ignored); // a link stays
+            if (phase_ == Phase::setup) place_.tell(&VaultPlace::takeBack);
             co_return std::unexpected(rev.error());
         }
         file.remoteRev = *rev;
@@ -119,7 +116,7 @@ VaultStore::Outcome VaultStore::begin(LocalFile file, const MasterKeys& keys, Va
 }
 
 QCoro::Task<> VaultStore::readAgain() {
-    follow(co_await answer(lookAt(place_)));
+    if (auto found = co_await answer(lookAt(place_))) follow(std::move(*found));
 }
 
 QCoro::Task<VaultStore::Outcome> VaultStore::unlock(SecretText password) {
@@ -177,14 +174,16 @@ void VaultStore::lock() {
 }
 
 VaultStore::Outcome VaultStore::resetLocalCopy() {
-    auto found = place_.look();
-    if (local_ && found.vault && found.vault->salt != local_->salt) {
-        follow(std::move(found));
+    auto found = place_.ask(&VaultPlace::look);
+    if (found && local_ && found->vault && found->vault->salt != local_->salt) {
+        follow(std::move(*found));
         return std::unexpected(
             VaultError{VaultError::Kind::other, "На его месте уже лежит другое. Теперь открывается оно."});
     }
-    if (const auto error = place_.remove())
-        return std::unexpected(VaultError{VaultError::Kind::other, error.message()});
+    const auto error = found ? place_.ask(&VaultPlace::remove) : std::nullopt;
+    if (!error || *error)
+        return std::unexpected(
+            VaultError{VaultError::Kind::other, error ? error->message() : "Его диск не отвечает."});
     local_.reset();
     isSaved_ = true;
     keychain_.disable();

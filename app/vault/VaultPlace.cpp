@@ -14,18 +14,24 @@ std::filesystem::path folderOf(const std::filesystem::path& file) {
 
 VaultPlace::Finding VaultPlace::look() const {
     using enum Finding::Kind;
-    if (isDiskAway()) return {noDisk};
+    if (isDiskAway()) return {noDisk, path()};
+    std::error_code ignored;
+    if (std::filesystem::is_other(file_, ignored)) return {unreadable}; // a pipe would never end
     auto text = platform::readFile(file_);
     if (!text) {
-        if (text.error() != std::errc::no_such_file_or_directory) return {unreadable};
+        const auto folder = platform::folderId(folderOf(file_));
+        // Of a server that is switched off no folder can be reached either.
+        if (text.error() != std::errc::no_such_file_or_directory)
+            return {folder == platform::FolderId() ? noDisk : unreadable, path()};
         // In the folder where it lay, only somebody who removed it can have left nothing.
-        const bool wasRemoved = seen_ && seen_->folder == platform::folderId(folderOf(file_));
-        std::error_code ignored;
-        return {std::filesystem::is_symlink(file_, ignored) && !wasRemoved ? noDisk : nothing};
+        const bool wasRemoved = seen_ && seen_->folder == folder;
+        if (std::filesystem::is_symlink(file_, ignored) && !wasRemoved) return {noDisk, path()};
+        return {nothing};
     }
     if (seen_ && *text == seen_->text) return {asLeft};
     auto record = LocalFile::fromJson(*text);
-    return {record ? vault : unreadable, std::move(*text), std::move(record)};
+    return {record ? vault : unreadable, std::move(*text), std::move(record),
+            seen_ ? LocalFile::fromJson(seen_->text) : std::nullopt};
 }
 
 VaultPlace::Finding VaultPlace::lookAtStart() {
@@ -42,16 +48,17 @@ VaultPlace::Finding VaultPlace::lookAtStart() {
     return found;
 }
 
+VaultPlace::Finding VaultPlace::lookInTurn() {
+    turn_ = platform::FileLock::toReplace(file_);
+    return look();
+}
+
 /// Its mount point is no longer one, and belongs to the disk below.
 bool VaultPlace::isDiskAway() const {
     if (!seen_) return false;
     const std::string folder = folderOf(file_);
     return (folder + "/").starts_with(seen_->mountPoint + "/") &&
            platform::mountPointOf(seen_->mountPoint) != seen_->mountPoint;
-}
-
-std::optional<LocalFile> VaultPlace::lastSeen() const {
-    return seen_ ? LocalFile::fromJson(seen_->text) : std::nullopt;
 }
 
 void VaultPlace::remember(std::string text) {
@@ -75,6 +82,11 @@ std::error_code VaultPlace::remove() {
     seen_.reset();
     if (!isLink) platform::removeDrafts(file_, std::chrono::seconds(0));
     return {};
+}
+
+void VaultPlace::takeBack() {
+    std::error_code ignored;
+    if (look().kind == Finding::Kind::asLeft) std::filesystem::remove(path(), ignored);
 }
 
 } // namespace tidewell

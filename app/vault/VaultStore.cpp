@@ -33,6 +33,10 @@ std::unexpected<VaultError> notSaved(const std::string& why) {
     return std::unexpected(VaultError{VaultError::Kind::other, "Не удалось сохранить хранилище: " + why});
 }
 
+std::unexpected<VaultError> noAnswer() {
+    return notSaved("его диск не отвечает");
+}
+
 bool isPlainHttpAllowed() {
     const char* allowed = std::getenv("TIDEWELL_ALLOW_HTTP");
     return allowed && std::string_view(allowed) == "1";
@@ -41,7 +45,8 @@ bool isPlainHttpAllowed() {
 } // namespace
 
 VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& settings, Helpers helpers)
-    : place_(surroundings.applicationFolder / "vault.json"),
+    : mainQueue_(helpers.mainQueue),
+      place_(VaultPlace(surroundings.applicationFolder / "vault.json"), helpers.disk, helpers.patience),
       settings_(settings),
       http_(helpers.http),
       agent_(helpers.agent),
@@ -49,7 +54,7 @@ VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& set
       // A Qt task runs at once up to its first wait, so what is scheduled always goes through the queue.
       pendingSync_(helpers.mainQueue, [this] { syncNow(); }),
       periodic_(helpers.mainQueue, [this] { tick(); }) {
-    readLocalFile();
+    if (!readLocalFile()) goOnOnceItAnswers();
     moveToTheCurrentServer(settings_);
 }
 
@@ -69,28 +74,33 @@ std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
     return visible(data_.snippets);
 }
 
-void VaultStore::readLocalFile() {
+bool VaultStore::readLocalFile() {
     using enum VaultPlace::Finding::Kind;
     lastError_.reset();
-    VaultPlace::Finding found = place_.lookAtStart();
-    if (found.kind == unreadable)
+    auto found = place_.ask(&VaultPlace::lookAtStart);
+    if (!found) {
+        lastError_ = "Диск, на котором лежит хранилище, не отвечает. Оно появится, как только он ответит.";
+        return false;
+    }
+    if (found->kind == unreadable)
         lastError_ = VaultError{VaultError::Kind::corrupted}.description() +
                      ". Он сохранится: новое хранилище не займёт его места.";
-    if (found.kind == noDisk)
-        lastError_ = "Хранилище должно быть в " + place_.path() + ", но там ничего нет.";
-    if (found.kind != vault) return;
-    phase_ = Phase::locked;
-    follow(std::move(found));
+    if (found->kind == noDisk) lastError_ = "Хранилище должно быть в " + found->text + ", но там ничего нет.";
+    if (found->kind == vault) {
+        phase_ = Phase::locked;
+        follow(std::move(*found));
+    }
+    return true;
 }
 
 void VaultStore::follow(VaultPlace::Finding found) {
     if (phase_ != Phase::locked || !isSaved_ || !found.vault) return;
     local_ = std::move(found.vault);
-    place_.remember(std::move(found.text));
+    place_.tell(&VaultPlace::remember, std::move(found.text));
 }
 
 VaultStore::Outcome VaultStore::place(const LocalFile& file) {
-    if (phase_ == Phase::setup) readLocalFile();
+    if (phase_ == Phase::setup && !readLocalFile()) return noAnswer();
     if (local_) {
         changed.notify();
         return std::unexpected(VaultError{VaultError::Kind::other, "Хранилище уже есть"});
@@ -105,22 +115,34 @@ void VaultStore::persist(Change change) {
     const Outcome saved = save(change);
     if (saved) return forgetFailure();
     lastError_ = saved.error().description();
+    if (place_.isBusy()) goOnOnceItAnswers();
     changed.notify();
+}
+
+void VaultStore::goOnOnceItAnswers() {
+    place_.tell([this, queue = mainQueue_, self = std::weak_ptr(self_)](const VaultPlace&) {
+        queue->async([this, self] {
+            if (self.expired()) return;
+            if (!isSaved_) saveAgain();
+            if (phase_ == Phase::setup && readLocalFile()) changed.notify();
+        });
+    });
 }
 
 VaultStore::Outcome VaultStore::save(Change change) {
     if (!local_) return {};
     isSaved_ = false;
-    auto turn = place_.takeTurn();
-    const auto found = takeOver(place_.look());
+    const auto found = takeOver(place_.ask(&VaultPlace::lookInTurn));
     const bool hasNews = found == Found::news;
 
     const bool isUnsent = local_->dirty || change == Change::edit || hasNews;
     // Without an account what was deleted would stay in the file for ever.
     const bool keepsKnown = isUnsent && local_->email;
     const std::span<const VaultData> known(known_.begin(), keepsKnown ? known_.end() : known_.begin());
-    if (const auto sealed = keys_ ? local_->seal(data_, *keys_, known) : Outcome(); !sealed)
+    if (const auto sealed = keys_ ? local_->seal(data_, *keys_, known) : Outcome(); !sealed) {
+        place_.tell(&VaultPlace::endTurn);
         return notSaved(sealed.error().description());
+    }
     local_->dirty = isUnsent;
 
     // Sealed by now, edits that can't be written wait, also while the vault is locked.
@@ -129,7 +151,7 @@ VaultStore::Outcome VaultStore::save(Change change) {
         found ? write(*local_, isOther ? platform::OldFile::kept : platform::OldFile::replaced)
               : std::unexpected(found.error());
     hasSetAside_ |= isOther && written;
-    turn.reset();
+    place_.tell(&VaultPlace::endTurn);
     if (hasNews) {
         agent_.sync(visibleKeys());
         scheduleSync(1500ms);
@@ -138,20 +160,22 @@ VaultStore::Outcome VaultStore::save(Change change) {
     return written;
 }
 
-std::expected<VaultStore::Found, VaultError> VaultStore::takeOver(VaultPlace::Finding finding) {
+std::expected<VaultStore::Found, VaultError>
+VaultStore::takeOver(std::optional<VaultPlace::Finding> finding) {
     using enum VaultPlace::Finding::Kind;
-    switch (finding.kind) {
+    if (!finding) return noAnswer();
+    switch (finding->kind) {
     case asLeft:
     case nothing: return Found::nothingNew;
-    case noDisk: return notSaved("оно должно быть в " + place_.path() + ", но там ничего нет");
+    case noDisk: return notSaved("оно должно быть в " + finding->text + ", но там ничего нет");
     case vault: {
-        if (finding.vault->salt != local_->salt) break;
+        if (finding->vault->salt != local_->salt) break;
         if (!keys_)
             return notSaved("его изменили в другом месте, а соединить изменения можно, только открыв его");
-        const auto there = finding.vault->open(*keys_);
+        const auto there = finding->vault->open(*keys_);
         if (!there) break;
-        const bool hasNews = bringTogether(*finding.vault, *there);
-        place_.remember(std::move(finding.text));
+        const bool hasNews = bringTogether(*finding, *there);
+        place_.tell(&VaultPlace::remember, std::move(finding->text));
         return hasNews ? Found::news : Found::nothingNew;
     }
     case unreadable: break;
@@ -162,7 +186,9 @@ std::expected<VaultStore::Found, VaultError> VaultStore::takeOver(VaultPlace::Fi
 }
 
 VaultStore::Outcome VaultStore::write(const LocalFile& file, platform::OldFile old) {
-    const auto kept = place_.replace(file, old);
+    const auto replaced = place_.ask(&VaultPlace::replace, file, old);
+    if (!replaced) return noAnswer();
+    const auto& kept = *replaced;
     if (!kept) return notSaved(kept.error().message());
     if (!kept->empty())
         setAside_ = "На месте хранилища лежал другой файл. Он сохранён: " + kept->lexically_normal().string();

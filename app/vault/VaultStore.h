@@ -6,7 +6,8 @@
 #include "app/vault/VaultPlace.h"
 #include "platform/BootClock.h"
 #include "platform/Notifier.h"
-#include "platform/Queue.h"
+#include "platform/OnOwnThread.h"
+#include "platform/SerialQueue.h"
 #include "platform/Settings.h"
 
 #include <expected>
@@ -60,6 +61,10 @@ class VaultStore {
         platform::HttpClient& http;
         KeyAgent& agent;
         FingerprintHardware& fingerprints = FingerprintHardware::ofThisMachine();
+        /// For the vault's file alone.
+        std::shared_ptr<platform::Queue> disk = std::make_shared<platform::SerialQueue>("tidewell.vault");
+        /// How long the main thread waits for that disk.
+        platform::Duration patience = std::chrono::seconds(2);
     };
 
     /// Reads the vault's file. One that can't be read leads to `setup` and is named in `lastError`.
@@ -173,7 +178,8 @@ class VaultStore {
         co_return result;
     }
 
-    void readLocalFile();
+    /// False while its disk doesn't answer.
+    bool readLocalFile();
     /// The file of a locked vault may have changed: another machine works with it, or a backup was put back.
     QCoro::Task<> readAgain();
     /// A locked vault is what was found there, unless edits still wait to be saved.
@@ -192,11 +198,13 @@ class VaultStore {
         anotherFile, ///< to be set aside
     };
     /// Fails where nothing may be written now.
-    std::expected<Found, VaultError> takeOver(VaultPlace::Finding finding);
+    std::expected<Found, VaultError> takeOver(std::optional<VaultPlace::Finding> finding);
     /// Joins what changed in the file since it was last read or written here with the open vault. True when
     /// that changes the vault.
-    bool bringTogether(const LocalFile& file, const VaultData& there);
+    bool bringTogether(const VaultPlace::Finding& found, const VaultData& there);
     Outcome write(const LocalFile& file, platform::OldFile old);
+    /// To be called when the vault's disk has given no answer in time.
+    void goOnOnceItAnswers();
     void forgetFailure();
 
     /// None unless the vault is synchronised.
@@ -211,7 +219,8 @@ class VaultStore {
     void finishSync(std::int64_t rev, const VaultData& there);
 
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the store
-    VaultPlace place_;
+    const std::shared_ptr<platform::Queue> mainQueue_;
+    platform::OnOwnThread<VaultPlace> place_;
     platform::Settings& settings_;
     platform::HttpClient& http_;
     KeyAgent& agent_;

@@ -97,8 +97,9 @@ SyncState failed(std::string why) {
 
 } // namespace
 
-bool VaultStore::bringTogether(const LocalFile& file, const VaultData& there) {
-    const auto seen = place_.lastSeen();
+bool VaultStore::bringTogether(const VaultPlace::Finding& found, const VaultData& there) {
+    const LocalFile& file = *found.vault;
+    const auto& seen = found.before;
     const bool isAccountNewer = file.email == local_->email ? file.remoteRev > local_->remoteRev
                                                             : seen && seen->email == local_->email;
     if (isAccountNewer) {
@@ -135,7 +136,7 @@ QCoro::Task<> VaultStore::performSync(SyncClient client, MasterKeys keys) {
         if (phase_ != Phase::unlocked) co_return;
 
         // What another program on this file has sent meanwhile must not pass for an edit of this one.
-        const bool hasNews = takeOver(place_.look()) == Found::news;
+        const bool hasNews = takeOver(place_.ask(&VaultPlace::look)) == Found::news;
         if (isOver()) co_return;
         known_.push_back(data_);
         const VaultData vault = withSteps(*there, known_);

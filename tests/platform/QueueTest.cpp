@@ -1,4 +1,5 @@
 #include "platform/ManualQueue.h"
+#include "platform/OnOwnThread.h"
 #include "platform/SerialQueue.h"
 #include "platform/Thread.h"
 
@@ -71,6 +72,28 @@ TEST(SerialQueue, letsGoOfAJobRightAfterItRan) {
     const std::weak_ptr<int> watched = held;
     queue.async([held = std::move(held)] {});
     EXPECT_TRUE(queue.sync([&] { return watched.expired(); }));
+}
+
+TEST(OnOwnThread, givesNoAnswerWhileItsObjectWaitsForEver) {
+    const auto queue = std::make_shared<SerialQueue>("test");
+    std::binary_semaphore answer{0};
+    const OnOwnThread<int> patient(1, queue, std::chrono::hours(1));
+    EXPECT_EQ(patient.ask([](int& number) { return ++number; }), 2);
+
+    const OnOwnThread<int> hurried(5, queue, 0ms);
+    const auto wait = [&](int& number) {
+        answer.acquire();
+        return ++number;
+    };
+    EXPECT_EQ(hurried.ask(wait), std::nullopt);
+    EXPECT_TRUE(hurried.isBusy());
+    EXPECT_EQ(hurried.ask([](int&) { return 7; }), std::nullopt);
+    int last = 0;
+    hurried.tell([&](int number) { last = number; });
+    answer.release();
+    queue->sync([] {});
+    EXPECT_FALSE(hurried.isBusy());
+    EXPECT_EQ(last, 6) << "what has begun comes to its end, and nothing else was done";
 }
 
 TEST(Timer, firesForItsLastMomentOnly) {

@@ -71,7 +71,7 @@ struct WholeRunTest : testing::Test {
         const auto test = InterfaceTest::ifAsked();
         TestMachine machine;
         platform::Settings settings(test->surroundings().settingsFile);
-        VaultStore store(test->surroundings(), settings, {machine.mainQueue, machine.http, machine.agent});
+        VaultStore store(test->surroundings(), settings, machine.helpers());
         ASSERT_TRUE(QCoro::waitFor(test->prepare(store)));
         store.saveHost({.label = "web-01",
                         .hostname = "127.0.0.1",

@@ -128,7 +128,7 @@ void makeVault(const std::filesystem::path& folder, int port) {
     unsetenv("TIDEWELL_UI_TEST_DIR");
     TestMachine machine;
     platform::Settings settings(test->surroundings().settingsFile);
-    VaultStore store(test->surroundings(), settings, {machine.mainQueue, machine.http, machine.agent});
+    VaultStore store(test->surroundings(), settings, machine.helpers());
     ASSERT_TRUE(QCoro::waitFor(test->prepare(store)));
     unsetenv("TIDEWELL_UI_TEST_PASSWORD");
     store.saveHost({.label = "web-01", .hostname = "127.0.0.1", .port = port},

@@ -19,7 +19,7 @@ TEST(InterfaceTest, hasAVaultWithThePasswordOfTheTest) {
     EXPECT_EQ(test->surroundings().settingsFile, folder / "settings.json");
 
     platform::Settings settings(test->surroundings().settingsFile);
-    VaultStore store(test->surroundings(), settings, {machine.mainQueue, machine.http, machine.agent});
+    VaultStore store(test->surroundings(), settings, machine.helpers());
     ASSERT_TRUE(QCoro::waitFor(test->prepare(store)));
     EXPECT_TRUE(std::filesystem::exists(folder / "vault.json"));
     EXPECT_FALSE(settings[setting::syncEnabled]);

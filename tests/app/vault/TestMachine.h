@@ -20,6 +20,22 @@ struct StandInAgent final : KeyAgent {
     void stop() override { held.reset(); }
 };
 
+/// Does all at once where it is asked, unless it hangs. So no test depends on how busy the machine is.
+struct StandInDisk final : platform::Queue {
+    std::optional<std::vector<platform::Job>> waiting; ///< while it hangs
+
+    void hang() { waiting.emplace(); }
+    void answer() {
+        auto jobs = std::move(*std::exchange(waiting, std::nullopt));
+        for (platform::Job& job : jobs) job();
+    }
+
+    void async(platform::Job job) override { waiting ? waiting->push_back(std::move(job)) : job(); }
+    Delayed at(platform::Instant, platform::Job) override { std::abort(); }
+    bool cancel(Delayed) override { return false; }
+    bool isCurrent() const override { return true; }
+};
+
 /// All that a vault store needs, as on a machine of its own.
 struct TestMachine {
     FreshSurroundings surroundings;
@@ -29,8 +45,10 @@ struct TestMachine {
     platform::HttpClient http;
     StandInAgent agent;
     StandInHardware hardware;
+    std::shared_ptr<StandInDisk> vaultDisk = std::make_shared<StandInDisk>();
 
-    VaultStore freshStore() { return {*surroundings, settings, {mainQueue, http, agent, hardware}}; }
+    VaultStore::Helpers helpers() { return {mainQueue, http, agent, hardware, vaultDisk, {}}; }
+    VaultStore freshStore() { return {*surroundings, settings, helpers()}; }
     VaultStore storeOn(std::string_view content) {
         EXPECT_TRUE(platform::replaceFile(file, content));
         return freshStore();

@@ -7,6 +7,7 @@
 #include <sched.h>
 #include <set>
 #include <sys/mount.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 
@@ -139,6 +140,50 @@ TEST_F(VaultPlaceTest, aSaveWaitsUntilAnotherProgramHasSaved) {
     });
     store.saveSnippet({.name = "here"});
     EXPECT_EQ(snippetsIn(file), (Names{"here", "there"}));
+}
+
+TEST_F(VaultPlaceTest, aPipeAtItsPlaceKeepsNobodyWaiting) {
+    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
+    VaultStore store = freshStore();
+    EXPECT_TRUE(store.openLocal(ours.keys));
+    fs::remove(file);
+    ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
+    store.saveSnippet({.name = "a"});
+    EXPECT_EQ(snippetsIn(file), Names{"a"});
+    ASSERT_EQ(others().size(), 1u);
+    EXPECT_TRUE(fs::is_fifo(others()[0]));
+}
+
+TEST_F(VaultPlaceTest, nobodyWaitsForADiskThatHangs) {
+    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
+    VaultStore store = freshStore();
+    vaultDisk->hang();
+    EXPECT_TRUE(QCoro::waitFor(store.unlock(secret(password))));
+    store.saveSnippet({.name = "a"});
+    EXPECT_EQ(store.lastError(), "Не удалось сохранить хранилище: его диск не отвечает");
+    EXPECT_FALSE(store.saveAtEnd());
+    store.lock();
+    EXPECT_EQ(snippetsIn(file), Names());
+
+    vaultDisk->answer();
+    waitUntil([&] { return !store.lastError(); });
+    EXPECT_EQ(snippetsIn(file), Names{"a"});
+    EXPECT_TRUE(others().empty());
+}
+
+TEST_F(VaultPlaceTest, aVaultWhoseDiskHangsAtTheStartAppearsLater) {
+    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
+    vaultDisk->hang();
+    VaultStore store = freshStore();
+    EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
+    EXPECT_EQ(store.lastError(),
+              "Диск, на котором лежит хранилище, не отвечает. Оно появится, как только он ответит.");
+    EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("new")))),
+              "Не удалось сохранить хранилище: его диск не отвечает");
+    vaultDisk->answer();
+    waitUntil([&] { return store.phase() == VaultStore::Phase::locked; });
+    EXPECT_EQ(store.lastError(), std::nullopt);
+    EXPECT_EQ(textOf(file), ours.json());
 }
 
 /// On a Windows share nothing lies at the file's place for a moment.

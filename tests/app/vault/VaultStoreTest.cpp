@@ -90,9 +90,13 @@ TEST_F(VaultStoreTest, aDamagedFileMovesAsideBeforeANewVault) {
 TEST_F(VaultStoreTest, aVaultWhoseDiskComesLateIsNotWrittenOver) {
     const fs::path disk = surroundings->applicationFolder / "disk";
     fs::create_symlink("disk/vault.json", file);
+    const std::string isMissing =
+        "Хранилище должно быть в " + (disk / "vault.json").string() + ", но там ничего нет.";
+    fs::create_symlink("disk", disk); // nothing there can be reached, as while its server is switched off
+    EXPECT_EQ(freshStore().lastError(), isMissing);
+    fs::remove(disk);
     VaultStore store = freshStore();
-    EXPECT_EQ(store.lastError(),
-              "Хранилище должно быть в " + (disk / "vault.json").string() + ", но там ничего нет.");
+    EXPECT_EQ(store.lastError(), isMissing);
     EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("new")))),
               "Не удалось сохранить хранилище: No such file or directory");
     EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
@@ -142,8 +146,7 @@ TEST_F(VaultStoreTest, aSaveThatFailedIsMadeUpForAsSoonAsPossible) {
     };
     for (const Occasion occasion : occasions) {
         ASSERT_TRUE(platform::replaceFile(file, sharedFile));
-        std::optional<VaultStore> store(std::in_place, *surroundings, settings,
-                                        VaultStore::Helpers{mainQueue, http, agent, hardware});
+        std::optional<VaultStore> store(std::in_place, *surroundings, settings, helpers());
         const auto keys = store->local()->deriveKeys(password);
         ASSERT_TRUE(store->openLocal(*keys));
         fs::rename(surroundings->applicationFolder, away);
@@ -397,11 +400,12 @@ TEST_F(VaultStoreTest, whereverASaveIsKilledTheVaultOpens) {
     bool foundNew = false;
     int call = 1;
     while (killedAt(call, [&] { store.saveHost({}, VaultStore::Announcement::none); })) {
-        VaultStore next = freshStore();
-        ASSERT_TRUE(next.openLocal(*keys)) << "killed at system call " << call;
-        const std::size_t after = next.data().hosts.size();
+        std::optional<VaultStore> next(std::in_place, *surroundings, settings, helpers());
+        ASSERT_TRUE(next->openLocal(*keys)) << "killed at system call " << call;
+        const std::size_t after = next->data().hosts.size();
         foundOld |= after == before;
         foundNew |= after == before + 1;
+        next.reset();
         ASSERT_TRUE(platform::replaceFile(file, sharedFile));
         ++call;
     }

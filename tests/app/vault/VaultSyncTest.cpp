@@ -40,7 +40,7 @@ struct OpenMachine : NewMachine {
 
     /// Also again, after it was quit.
     void start() {
-        store.emplace(*surroundings, settings, VaultStore::Helpers{mainQueue, http, agent, hardware});
+        store.emplace(*surroundings, settings, helpers());
         EXPECT_TRUE(store->openLocal(keys));
         watching = store->changed.subscribe([this] { hasFailed |= store->syncState().kind == Kind::failed; });
     }
@@ -690,9 +690,8 @@ TEST(VaultSync, aRefusedAccountTakesNoVaultWithIt) {
 TEST(VaultSync, aVaultOpensThoughTheProgramWasQuitBeforeItHadItsAccount) {
     const TestServer silent({"--delay", "1000000"});
     NewMachine machine(silent.url);
-    std::optional<VaultStore> store(
-        std::in_place, *machine.surroundings, machine.settings,
-        VaultStore::Helpers{machine.mainQueue, machine.http, machine.agent, machine.hardware});
+    std::optional<VaultStore> store(std::in_place, *machine.surroundings, machine.settings,
+                                    machine.helpers());
     const auto created = store->create(secret("p"), email);
     while (!std::filesystem::exists(machine.file) && !created.isReady())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
