@@ -82,7 +82,7 @@ void VaultStore::publish(SyncState state) {
 void VaultStore::tick(platform::BootClock::time_point now) {
     if (phase_ != Phase::unlocked) return;
     periodic_.arm(platform::Clock::now() + tickInterval);
-    saveAgain();
+    if (!isSaved_) saveAgain(); // else it would read the file each minute
 
     const std::int64_t minutes = settings_[setting::autoLockMinutes];
     const auto idleFor = [&](platform::BootClock::time_point last) {

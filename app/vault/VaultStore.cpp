@@ -209,7 +209,7 @@ void VaultStore::dismissError() {
 }
 
 VaultStore::Outcome VaultStore::saveAgain() {
-    if (phase_ == Phase::setup || isSaved_) return {};
+    if (phase_ == Phase::setup || (isSaved_ && !isCopyBehind())) return {};
     const Outcome saved = save(Change::sync);
     if (saved) forgetFailure();
     return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server

@@ -154,8 +154,8 @@ class VaultStore {
     enum class Change { edit, sync };
     /// Seals the open vault into its file. A failure ends up in `lastError`.
     void persist(Change change);
-    /// Brings a save that has failed to its end, if that is possible by now. Fails when edits would be lost
-    /// with the program.
+    /// Brings a save that has failed to its end, if that is possible by now, and joins the open vault with a
+    /// copy at its place that lacks edits. Fails when edits would be lost with the program.
     Outcome saveAgain();
     /// The same before the program ends. Nowhere else is the vault then, so another file at its place gives
     /// way once more.
@@ -202,6 +202,11 @@ class VaultStore {
     /// Joins what changed in the file since it was last read or written here with the open vault. True when
     /// that changes the vault.
     bool bringTogether(const VaultPlace::Finding& found, const VaultData& there);
+    /// The open vault with what was found there.
+    VaultData joined(const VaultPlace::Finding& found, const VaultData& there) const;
+    /// Whether a copy of the open vault lies there that lacks edits. A tool that carries files between
+    /// machines may have put it there.
+    bool isCopyBehind() const;
     Outcome write(const LocalFile& file, platform::OldFile old);
     /// To be called when the vault's disk has given no answer in time.
     void goOnOnceItAnswers();

@@ -97,6 +97,18 @@ SyncState failed(std::string why) {
 
 } // namespace
 
+VaultData VaultStore::joined(const VaultPlace::Finding& found, const VaultData& there) const {
+    const auto before = found.before ? found.before->open(*keys_) : there;
+    return withSteps(there, {before.value_or(there), data_});
+}
+
+bool VaultStore::isCopyBehind() const {
+    const auto found = keys_ && local_ ? place_.ask(&VaultPlace::look) : std::nullopt;
+    if (!found || !found->vault || found->vault->salt != local_->salt) return false;
+    const auto there = found->vault->open(*keys_);
+    return there && joined(*found, *there) != *there;
+}
+
 bool VaultStore::bringTogether(const VaultPlace::Finding& found, const VaultData& there) {
     const LocalFile& file = *found.vault;
     const auto& seen = found.before;
@@ -107,8 +119,7 @@ bool VaultStore::bringTogether(const VaultPlace::Finding& found, const VaultData
         local_->remoteRev = file.remoteRev;
         if (file.email) known_ = file.openKnown(*keys_);
     }
-    const auto before = seen ? seen->open(*keys_) : there;
-    const VaultData mine = std::exchange(data_, withSteps(there, {before.value_or(there), data_}));
+    const VaultData mine = std::exchange(data_, joined(found, there));
     return data_ != mine;
 }
 

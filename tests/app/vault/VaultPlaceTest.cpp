@@ -142,6 +142,31 @@ TEST_F(VaultPlaceTest, aSaveWaitsUntilAnotherProgramHasSaved) {
     EXPECT_EQ(snippetsIn(file), (Names{"here", "there"}));
 }
 
+/// By a tool that carries files between machines, or somebody who puts a backup back.
+TEST_F(VaultPlaceTest, aCopyThatLacksEditsGetsThemWhenTheVaultCloses) {
+    const SnippetEntry here{.name = "here"}, there{.name = "there"};
+    const Sealed older("0123456789abcdef", {.snippets = {there}});
+    const Sealed whole("0123456789abcdef", {.snippets = {there, here}});
+    for (const bool quits : {false, true}) {
+        const auto closedOver = [&](const std::string& copy) {
+            EXPECT_TRUE(platform::replaceFile(file, ours.json()));
+            std::optional<VaultStore> store(std::in_place, *surroundings, settings, helpers());
+            EXPECT_TRUE(store->openLocal(ours.keys));
+            store->saveSnippet(here);
+            EXPECT_TRUE(platform::replaceFile(file, copy));
+            store->tick();
+            EXPECT_EQ(textOf(file), copy) << "no disk is read each minute";
+            quits ? store.reset() : store->lock();
+            return textOf(file);
+        };
+        closedOver(older.json());
+        EXPECT_EQ(snippetsIn(file), (Names{"here", "there"}));
+        for (const std::string& copy : {whole.json(), another.json(), std::string("damaged")})
+            EXPECT_EQ(closedOver(copy), copy) << "stays as it is";
+        EXPECT_TRUE(others().empty());
+    }
+}
+
 TEST_F(VaultPlaceTest, aPipeAtItsPlaceKeepsNobodyWaiting) {
     ASSERT_TRUE(platform::replaceFile(file, ours.json()));
     VaultStore store = freshStore();
