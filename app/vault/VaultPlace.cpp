@@ -66,6 +66,10 @@ void VaultPlace::remember(std::string text) {
     seen_ = {std::move(text), platform::folderId(folder), platform::mountPointOf(folder)};
 }
 
+bool VaultPlace::holds(const LocalFile& vault) const {
+    return seen_ && seen_->text == vault.json() && look().kind == Finding::Kind::asLeft;
+}
+
 std::expected<std::filesystem::path, std::error_code> VaultPlace::replace(const LocalFile& vault,
                                                                           platform::OldFile old) {
     std::string text = vault.json();

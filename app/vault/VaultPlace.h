@@ -43,6 +43,8 @@ class VaultPlace {
 
     /// From now on this is what was last read there.
     void remember(std::string text);
+    /// This was the last to be written there, and nobody has changed it.
+    bool holds(const LocalFile& vault) const;
 
     /// Returns where the old file is kept, if that was wanted and there was one.
     std::expected<std::filesystem::path, std::error_code> replace(const LocalFile& vault,

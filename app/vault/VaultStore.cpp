@@ -210,7 +210,9 @@ void VaultStore::dismissError() {
 
 VaultStore::Outcome VaultStore::saveAgain() {
     if (phase_ == Phase::setup || (isSaved_ && !isCopyBehind())) return {};
-    const Outcome saved = save(Change::sync);
+    // A slow disk may have done it after all, when nobody waited any more.
+    isSaved_ = !isSaved_ && place_.ask(&VaultPlace::holds, *local_).value_or(false);
+    const Outcome saved = isSaved_ ? Outcome() : save(Change::sync);
     if (saved) forgetFailure();
     return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server
 }

@@ -23,14 +23,19 @@ struct StandInAgent final : KeyAgent {
 /// Does all at once where it is asked, unless it hangs. So no test depends on how busy the machine is.
 struct StandInDisk final : platform::Queue {
     std::optional<std::vector<platform::Job>> waiting; ///< while it hangs
+    std::optional<int> jobsToHang;
 
     void hang() { waiting.emplace(); }
+    void hangAfter(int jobs) { jobsToHang = jobs; }
     void answer() {
         auto jobs = std::move(*std::exchange(waiting, std::nullopt));
         for (platform::Job& job : jobs) job();
     }
 
-    void async(platform::Job job) override { waiting ? waiting->push_back(std::move(job)) : job(); }
+    void async(platform::Job job) override {
+        if (jobsToHang && (*jobsToHang)-- == 0) hang();
+        waiting ? waiting->push_back(std::move(job)) : job();
+    }
     Delayed at(platform::Instant, platform::Job) override { std::abort(); }
     bool cancel(Delayed) override { return false; }
     bool isCurrent() const override { return true; }

@@ -196,6 +196,20 @@ TEST_F(VaultPlaceTest, nobodyWaitsForADiskThatHangs) {
     EXPECT_TRUE(others().empty());
 }
 
+TEST_F(VaultPlaceTest, aSaveThatASlowDiskMakesTooLateCounts) {
+    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
+    VaultStore store = freshStore();
+    EXPECT_TRUE(store.openLocal(ours.keys));
+    vaultDisk->hangAfter(1); // it is read in time, and then written
+    store.saveSnippet({.name = "a"});
+    EXPECT_TRUE(store.lastError());
+    vaultDisk->answer();
+    const std::string late = textOf(file);
+    EXPECT_EQ(snippetsIn(file), Names{"a"});
+    waitUntil([&] { return !store.lastError(); });
+    EXPECT_EQ(textOf(file), late) << "a disk that is always so slow would never be done";
+}
+
 TEST_F(VaultPlaceTest, aVaultWhoseDiskHangsAtTheStartAppearsLater) {
     ASSERT_TRUE(platform::replaceFile(file, ours.json()));
     vaultDisk->hang();
