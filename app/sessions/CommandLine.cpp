@@ -1,5 +1,7 @@
 #include "app/sessions/CommandLine.h"
 
+#include "platform/Text.h"
+
 #include <algorithm>
 #include <span>
 #include <string>
@@ -181,6 +183,25 @@ Words launched(Words arguments, const Launcher& launcher) {
     return arguments.subspan(std::min(launcher.operands, arguments.size()));
 }
 
+/// "sudo -S" takes the answer from a pipe, and the shell gets what is typed. Read word by word, since it may
+/// stand behind "env" or in a text for "sh -c".
+bool readsPipe(std::string_view line) {
+    const Launcher& sudo = launchers[0];
+    const auto isForPipe = [&](std::string_view option) {
+        const std::string_view letters = option.substr(0, option.find_first_of(sudo.valueOptions));
+        return option == "--stdin" ||
+               (option.starts_with('-') && !option.starts_with("--") && letters.contains('S'));
+    };
+    const auto pieces = platform::pieces(line, ' ');
+    const Command words(pieces.begin(), pieces.end());
+    for (Words rest = words; !rest.empty();) {
+        const bool isSudo = rest.front().ends_with("sudo");
+        rest = rest.subspan(1);
+        if (isSudo && std::any_of(rest.begin(), launched(rest, sudo).begin(), isForPipe)) return true;
+    }
+    return false;
+}
+
 /// What a shell is given behind "-c".
 std::string_view shellText(Words arguments) {
     const auto option = std::ranges::find_if(arguments, [](std::string_view word) {
@@ -269,7 +290,7 @@ Way wayOf(std::string_view line, LineStart start) {
 } // namespace
 
 bool callsSudo(std::string_view line) {
-    return std::ranges::any_of(Reader(line).commands(), [](const Command& command) {
+    return !readsPipe(line) && std::ranges::any_of(Reader(line).commands(), [](const Command& command) {
         const Words words = called(command);
         if (words.empty()) return false;
         const std::string_view program = withoutPath(words.front());

@@ -7,7 +7,8 @@ namespace tidewell {
 // What a command line calls, read as a shell reads it: words, quotes, separators, and commands inside others.
 // Nothing is expanded. A word that only stands among the arguments of another command calls nothing.
 
-/// One of its commands is sudo itself, which asks for a password before it does anything.
+/// One of its commands is sudo itself, which asks for a password before it does anything, and none of them is
+/// a sudo that reads the answer from a pipe.
 bool callsSudo(std::string_view line);
 
 /// One of its commands is another shell on the same machine, which may have another prompt.

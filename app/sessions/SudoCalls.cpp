@@ -162,7 +162,7 @@ void SudoCalls::look(const SessionScreen& screen) {
     if (!unseen_ || screen == unseen_->screen) return;
     if (const auto line = RecalledLine::completed(unseen_->line, screen)) {
         hasLeft_ |= leads(*line);
-        if (unseen_->line.starts_with("!sudo")) line_ = *line;
+        if (unseen_->line.starts_with("!sudo") && callsSudo(*line)) line_ = *line;
         unseen_.reset();
     }
 }

@@ -35,6 +35,13 @@ const LineCase lines[] = {
     {"echo x\\; sudo ls", nothing},
     {"/sudo", nothing}, // a pager looks for the word
     {"sh -c 'sudo ls'", nothing},
+    {"echo secret | sudo -S systemctl restart nginx", nothing}, // reads the pipe
+    {"sudo -kS ls <<< secret", nothing},
+    {"sudo --stdin ls < file", nothing},
+    {"sudo id; echo secret | env A=1 sudo -u joe -S ls", nothing},
+    {"sudo id; sh -c 'echo secret | sudo -S ls'", nothing},
+    {"sudo -u joeS ls -S", sudo},
+    {"sudo -uS lsblk -S", sudo},
 
     {"ssh evil", elsewhere},
     {"/usr/bin/ssh evil", elsewhere},
