@@ -85,6 +85,9 @@ bool mayBeSudo(std::string_view line, const SessionScreen& screen) {
     line = platform::trimmed(line);
     if (!line.starts_with("sudo ")) return true;
     const auto rows = screen.aboveRow();
+    const auto isBlank = [](std::string_view row) { return platform::trimmed(row).empty(); };
+    // In "sudo dmesg | less", the pager takes the whole screen at once, and waits with it for sudo.
+    if (screen.isAlternate && line.contains('|') && std::ranges::all_of(rows, isBlank)) return true;
     std::string_view above = platform::trimmed(rows.back());
     if (above.empty() && hasBreak) above = platform::trimmed(rows.end()[-2]);
     above = RecalledLine::withoutSign(above); // the end of a command of several lines

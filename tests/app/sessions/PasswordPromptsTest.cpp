@@ -433,6 +433,18 @@ TEST_F(SudoTest, knowsTheHostByTheNamesInItsPrompt) {
     }
 }
 
+TEST_F(SudoTest, isAnsweredInFrontOfAPager) {
+    SessionScreen screen = showing(sudoQuestion);
+    screen.isAlternate = true;
+    typed("sudo dmesg | less");
+    EXPECT_TRUE(answers(screen));
+    typed("sudo less log");
+    EXPECT_FALSE(answers(screen)) << "the log says so";
+    typed("sudo cat log | less");
+    screen.above = {"a log", "", ""};
+    EXPECT_FALSE(answers(screen)) << "and this one";
+}
+
 TEST_F(SudoTest, isAnsweredInAnotherShell) {
     typed("bash", "$ ");
     typed("sudo ls", "me@here:~$ ");
