@@ -128,6 +128,7 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
         sent.lines.push_back(isTyped_ ? std::optional(unfinished_) : std::nullopt);
     sent.opensEditor = std::exchange(afterControlX_, input == "\x18") && input == "\x05";
     sent.endsLine = endsAny && endsInLineBreak(input);
+    sent.recalled = recalled_;
     helpers_.sent(sent, screen);
 
     if (!sent.endsLine) return followTyping(screen);

@@ -39,10 +39,7 @@ bool RecalledLine::beginsWithPrompt(std::string_view row) const {
 
 std::string_view RecalledLine::prompt(const SessionScreen& screen) const {
     if (const auto known = promptOf(screen.line); !known.empty()) return known;
-    if (!screen.prompt().empty()) return screen.prompt(); // it was still to come at the first key
-    for (const std::string& line : screen.above | std::views::reverse)
-        if (const auto known = promptOf(line); !known.empty()) return known;
-    return {};
+    return screen.prompt().empty() ? screen.beforeCursor() : screen.prompt();
 }
 
 /// The shortest one that fits: in a longer one, the shell had put a line there before its first key.
@@ -78,11 +75,6 @@ std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) con
     std::vector<std::string_view> rows(screen.above.begin(), screen.above.end());
     rows.emplace_back(screen.line);
     return behindLastPrompt(rows);
-}
-
-bool RecalledLine::isLost(const SessionScreen& screen) const {
-    const bool isSearch = screen.searchedCommand() || screen.line.starts_with("search: "); // in bash or fish
-    return !isSearch && behindPrompts(screen.line).empty();
 }
 
 std::vector<std::string> RecalledLine::sentReadings(const SessionScreen& screen) const {

@@ -21,8 +21,7 @@ class RecalledLine {
 
     /// The row begins with a prompt where lines have begun.
     bool beginsWithPrompt(std::string_view row) const;
-    /// Of the command at the cursor. Nothing but the line before its first key tells one without a sign like
-    /// "$".
+    /// Of the line at the cursor, at its first key. Nothing but that place tells one without a sign like "$".
     std::string_view prompt(const SessionScreen& screen) const;
     /// There is no new one: the shell asks for more of the command above, like a text up to its "EOF".
     bool wantsMore(const SessionScreen& screen) const;
@@ -31,8 +30,6 @@ class RecalledLine {
 
     /// What the line at the cursor may be.
     std::vector<std::string> readings(const SessionScreen& screen) const;
-    /// Nobody can tell where that line begins: the prompt has changed since, or was never seen.
-    bool isLost(const SessionScreen& screen) const;
     /// The same for the last command above the cursor, which was sent. Its output follows.
     std::vector<std::string> sentReadings(const SessionScreen& screen) const;
     /// What the shell has made of a line like "!42": it shows that below, and runs it.

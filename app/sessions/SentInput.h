@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/sessions/RecalledLine.h"
+
 #include <optional>
 #include <string>
 #include <vector>
@@ -14,6 +16,7 @@ struct SentInput {
     bool opensEditor = false;   ///< for the line; bash runs what that leaves, without a Return
     /// The lines that it ends. None for one that only the shell knows, which recalled or completed it.
     std::vector<std::optional<std::string>> lines{};
+    RecalledLine recalled{}; ///< where lines have begun, this one included
 };
 
 } // namespace tidewell

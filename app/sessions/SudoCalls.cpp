@@ -4,7 +4,8 @@
 #include "platform/Text.h"
 
 #include <algorithm>
-#include <cctype>
+#include <iterator>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -12,37 +13,8 @@ namespace tidewell {
 
 namespace {
 
-/// What tells one server from another in a prompt like "me@web:~$ ", "[10:15] web ~ ❯ " or "web% ". Behind
-/// the folder only branches and the like follow.
-struct Names {
-    std::vector<std::string> names{};
-    bool mayBeFolder = false; ///< as in "➜  etc "
-
-    explicit Names(std::string_view prompt) {
-        const auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
-        const auto isPart = [](unsigned char c) {
-            return std::isalnum(c) || c == '.' || c == '_' || c == '-';
-        };
-        const std::size_t folder = prompt.find_first_of("~/");
-        mayBeFolder = folder == prompt.npos;
-        prompt = prompt.substr(0, folder);
-        while (!prompt.empty()) {
-            if (prompt.front() == '(') prompt.remove_prefix(std::min(prompt.find(')'), prompt.size()));
-            const std::string_view word(prompt.begin(), std::ranges::find_if_not(prompt, isPart));
-            prompt.remove_prefix(word.size());
-            const bool isUser = !word.empty() && prompt.starts_with('@');
-            mayBeFolder &= !isUser;
-            if (!isUser && std::ranges::any_of(word, isLetter)) names.emplace_back(word);
-            if (!prompt.empty()) prompt.remove_prefix(1);
-        }
-    }
-};
-
-/// Whether a shell waits behind it, and no question.
-bool isOfShell(std::string_view prompt) {
-    prompt = platform::trimmed(prompt);
-    const bool isChoice = prompt.ends_with(']') && !prompt.contains('@'); // "[y/N]"
-    return !prompt.empty() && !prompt.ends_with(':') && !prompt.ends_with('?') && !isChoice;
+bool isBlank(std::string_view line) {
+    return platform::trimmed(line).empty();
 }
 
 /// A shell's line stands behind a prompt, one of a text at the edge, like one that was typed ahead. Its last
@@ -54,26 +26,26 @@ bool isInEditor(std::string_view line, const SessionScreen& screen) {
     return screen.isAlternate && !isForShell && platform::trimmed(line).starts_with(platform::trimmed(row));
 }
 
-bool isBlank(std::string_view line) {
-    return platform::trimmed(line).empty();
+/// What stands around the line, in the nearest row that shows it: some prompts go on at the right edge.
+std::optional<ShellPrompt> promptOf(std::string_view line, const std::vector<std::string_view>& rows) {
+    const std::string shown = " " + std::string(platform::trimmed(line.substr(0, line.find('\n')))) + " ";
+    for (std::size_t i = rows.size(); i-- > 0 && !isBlank(shown);) {
+        std::string row = " " + std::string(rows[i]) + " ";
+        const std::size_t at = row.find(shown);
+        if (at == row.npos) continue;
+        row.erase(at, shown.size() - 1);
+        if (isBlank(RecalledLine::withoutSign(row))) return std::nullopt; // as in "for> done"
+        return ShellPrompt(row, i > 0 ? rows[i - 1] : std::string_view());
+    }
+    return std::nullopt;
 }
 
 } // namespace
 
 void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     look(screen); // the user may be faster than the next look at the screen
-    if (input.beginsLine) {
-        goesOn_ = recalled_.wantsMore(screen);
-        if (!goesOn_) command_ = "";
-        isAhead_ = isBlank(screen.beforeCursor());
-        recalled_.begins(screen);
-        isFound_ = std::exchange(hasFound_, false);
-        if (sentScreen_ != screen) { // the shell has shown what it ran
-            sentScreen_.reset();
-            isRecalled_ = false;
-        }
-        hasSeenPrompt_ |= !isAhead_ && !sentScreen_;
-    }
+    recalled_ = input.recalled;
+    if (input.beginsLine) begin(screen);
     line_.reset();
     if (input.opensEditor) {
         unseen_ = {.line = std::string(platform::trimmed(screen.line)), .screen = screen};
@@ -81,42 +53,76 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     }
     if (input.lines.empty()) return;
 
-    if (unseen_ && unseen_->screen.isAlternate == screen.isAlternate) {
-        const bool isOnlyPutThere =
-            screen.isBelowTheSame(unseen_->screen) || screen.above.back().ends_with(unseen_->line);
-        hasLeft_ |= !isOnlyPutThere;
-        unseen_.reset();
+    missUnseen(screen);
+    noteShown(input.lines.front(), screen);
+    for (const auto& next : input.lines | std::views::drop(1)) { // of which the screen shows nothing
+        command_ = next;
+        noteSent(next, {next.value_or("")}, screen);
     }
-    for (std::optional<std::string> begun = command_; const auto& typed : input.lines) {
-        command_ = begun && typed ? std::optional(*begun + *typed) : std::nullopt;
-        noteSent(command_, screen);
-        begun = "";
-    }
-    if (command_) *command_ += '\n';
     sentScreen_ = screen;
-    isRecalled_ |= !command_;
+    if (command_) *command_ += '\n';
     if (input.endsLine) return;
     line_.reset(); // sudo takes what was typed on for its answer
     command_ = "";
 }
 
-/// One reading that leads elsewhere is enough.
-void SudoCalls::noteSent(const std::optional<std::string>& typed, const SessionScreen& screen) {
-    SessionScreen shown = screen;
-    if (typed && !typed->empty()) shown.line.resize(screen.cursor); // behind it, the shell may propose more
-    std::vector<std::string> lines = recalled_.readings(shown);
-    if (typed) {
-        lines.push_back(*typed);
-        if (!screen.isAlternate) lines.emplace_back(screen.shownOf(*typed));
-    } else if (recalled_.isLost(screen)) {
-        const bool isPromptHere = home_ && !Names(screen.prompt()).names.empty() && isHome(screen.prompt());
-        const bool mayBeginAnywhere = !isPromptHere && !screen.isAlternate; // a text in an editor doesn't
-        hasLeft_ |= mayBeginAnywhere && leadsElsewhere(screen.line, LineStart::unknownPrompt);
-        lines.emplace_back(screen.wholeCommand());
+void SudoCalls::begin(const SessionScreen& screen) {
+    const bool isAhead = screen == sentScreen_ || isBlank(screen.beforeCursor());
+    if (!recalled_.wantsMore(screen)) {
+        // Nobody saw where the last one was sent, so the first prompt to be seen may be another server's.
+        const bool hasSent = sentScreen_ && !sentScreen_->isAlternate && command_ != "\n";
+        hasLeft_ |= hasSent && !home_ && !prompt_;
+        command_ = "";
+        prompt_.reset();
+        if (!isAhead)
+            prompt_.emplace(std::string(recalled_.prompt(screen)).append(screen.behindCursor()),
+                            screen.above.back());
     }
+    if (screen != sentScreen_) sentScreen_.reset(); // the shell has shown what it ran
+}
 
-    if (!goesOn_) noteWhere(lines, screen);
-    const bool isKnown = typed && !isFound_;
+/// The line has run, unless the shell has only put it there for the next Return.
+void SudoCalls::missUnseen(const SessionScreen& screen) {
+    if (!unseen_ || unseen_->screen.isAlternate != screen.isAlternate) return;
+    const bool isOnlyPutThere =
+        screen.isBelowTheSame(unseen_->screen) || screen.above.back().ends_with(unseen_->line);
+    hasLeft_ |= !isOnlyPutThere;
+    unseen_.reset();
+}
+
+/// The line at the cursor is sent.
+void SudoCalls::noteShown(const std::optional<std::string>& typed, const SessionScreen& screen) {
+    command_ = command_ && typed ? std::optional(*command_ + *typed) : std::nullopt;
+    const bool beginsAnywhere = !command_ && !prompt_ && !screen.isAlternate && screen.prompt().empty();
+    if (beginsAnywhere) hasLeft_ |= leadsElsewhere(screen.line, LineStart::unknownPrompt);
+
+    const std::vector<std::string> lines = readings(screen);
+    // The first key may have come before the prompt, or have switched to another window of tmux.
+    const bool isPromptLate = screen.isAlternate ? home_.has_value() : !prompt_;
+    if (auto prompt = promptOf(lines.back(), {screen.above.back(), screen.line}); prompt && isPromptLate)
+        prompt_ = std::move(prompt);
+    noteSent(command_, lines, screen);
+}
+
+/// All that the line at the cursor may be.
+std::vector<std::string> SudoCalls::readings(SessionScreen screen) const {
+    std::vector<std::string> lines;
+    if (!command_)
+        lines.emplace_back(screen.wholeCommand()); // behind a new prompt, or in another window of tmux
+    else if (!command_->empty())
+        screen.line.resize(screen.cursor); // behind it, the shell may propose more
+    std::ranges::move(recalled_.readings(screen), std::back_inserter(lines));
+    if (!command_) return lines;
+    lines.push_back(*command_);
+    lines.emplace_back(screen.shownOf(*command_));
+    return lines;
+}
+
+/// One reading that leads elsewhere is enough.
+void SudoCalls::noteSent(const std::optional<std::string>& typed, const std::vector<std::string>& lines,
+                         const SessionScreen& screen) {
+    noteWhere(lines);
+    const bool isKnown = typed && !hasFound_;
     line_.reset();
     for (const std::string& line : lines) {
         hasLeft_ |= !isInEditor(line, screen) && leadsElsewhere(line);
@@ -126,32 +132,15 @@ void SudoCalls::noteSent(const std::optional<std::string>& typed, const SessionS
     if (typed && leadsOutOfSight(*typed)) unseen_ = {.line = *typed, .screen = screen};
 }
 
-/// An alias or a pane of tmux may have led away.
-void SudoCalls::noteWhere(const std::vector<std::string>& lines, const SessionScreen& screen) {
-    const std::string_view prompt = recalled_.prompt(screen);
-    const bool isCommand = !std::ranges::all_of(lines, isBlank); // a greeting may wait for a mere Return
-    // The shell's first one may have come while the line was typed.
-    const bool isLate = !hasSeenPrompt_ && command_ && !command_->starts_with(prompt);
-    const bool isAtPrompt = isLate || recalled_.beginsWithPrompt(screen.line);
-    if (!home_ && isCommand && isAtPrompt && isOfShell(prompt)) home_ = Names(prompt).names;
-    // Nobody has seen the prompt of what was typed ahead, unless it is an old one or has a sign like "$".
-    const bool isUnseen = isAhead_ && !recalled_.beginsWithPrompt(screen.line) && screen.prompt().empty();
-    isHere_ = !isHomeUnseen_ && (!home_ || (isHome(prompt) && (!isUnseen || home_->empty())));
-    // The next one may be sent elsewhere. Full-screen, a menu or an editor may have taken this one.
-    isHomeUnseen_ |= !home_ && !hasSeenPrompt_ && (isCommand || !command_) && !screen.isAlternate;
-    if (isHere_ && std::ranges::any_of(lines, startsShell)) { // it has a prompt of its own
-        home_.reset();
-        hasSeenPrompt_ = false;
-    }
-}
-
-bool SudoCalls::isHome(std::string_view prompt) const {
-    const Names present(prompt);
-    if (present.names.empty()) return true;
-    if (home_->empty()) return present.mayBeFolder;
-    return std::ranges::all_of(*home_, [&](const std::string& name) {
-        return std::ranges::find(present.names, name) != present.names.end();
-    });
+/// An alias or a window of tmux may have led away, which only the prompt tells.
+void SudoCalls::noteWhere(const std::vector<std::string>& lines) {
+    if (!prompt_) return;                            // the line was typed ahead
+    if (std::ranges::all_of(lines, isBlank)) return; // a greeting may wait for a mere Return
+    if (!home_ && !prompt_->isOfShell()) return;     // and a menu for a choice
+    if (!home_) home_ = prompt_;
+    const auto server = home_->serverOf(*prompt_);
+    if (server != ShellPrompt::Server::untold) isHere_ = server == ShellPrompt::Server::same;
+    if (isHere_ && std::ranges::any_of(lines, startsShell)) home_.reset(); // that has a prompt of its own
 }
 
 void SudoCalls::look(const SessionScreen& screen) {
@@ -159,7 +148,11 @@ void SudoCalls::look(const SessionScreen& screen) {
     if (sentScreen_ && !screen.isBelowTheSame(*sentScreen_))
         for (const std::string& sent : recalled_.sentReadings(screen))
             hasLeft_ |= leads(wasShown(sent) ? sent.substr(0, sent.find('\n')) : sent);
-    if (!unseen_ || screen == unseen_->screen) return;
+    if (auto prompt = line_ && home_ ? promptOf(*line_, screen.aboveRow()) : std::nullopt) {
+        prompt_ = std::move(prompt); // a slow connection may show it only now
+        noteWhere({*line_});
+    }
+    if (!unseen_) return;
     if (const auto line = RecalledLine::completed(unseen_->line, screen)) {
         hasLeft_ |= leads(*line);
         if (unseen_->line.starts_with("!sudo") && callsSudo(*line)) line_ = *line;
@@ -169,14 +162,13 @@ void SudoCalls::look(const SessionScreen& screen) {
 
 /// So all that follows its first line was judged, or is output.
 bool SudoCalls::wasShown(std::string_view sent) const {
-    return !isRecalled_ ||
-           std::ranges::any_of(recalled_.readings(*sentScreen_), [&](const std::string& shown) {
+    return command_ || std::ranges::any_of(recalled_.readings(*sentScreen_), [&](const std::string& shown) {
                return !isBlank(shown) && sent.starts_with(platform::trimmed(shown));
            });
 }
 
 bool SudoCalls::awaitsEcho(const SessionScreen& screen) const {
-    return sentScreen_ && isRecalled_ &&
+    return sentScreen_ && !command_ &&
            screen.firstRow - sentScreen_->firstRow < SessionScreen::longestCommand;
 }
 

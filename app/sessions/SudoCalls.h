@@ -3,6 +3,7 @@
 #include "app/sessions/RecalledLine.h"
 #include "app/sessions/SentInput.h"
 #include "app/sessions/SessionScreen.h"
+#include "app/sessions/ShellPrompt.h"
 
 #include <optional>
 #include <string>
@@ -38,31 +39,28 @@ class SudoCalls {
         SessionScreen screen; ///< at its Return
     };
 
-    void noteSent(const std::optional<std::string>& typed, const SessionScreen& screen);
-    void noteWhere(const std::vector<std::string>& lines, const SessionScreen& screen);
+    void begin(const SessionScreen& screen);
+    void missUnseen(const SessionScreen& screen);
+    void noteShown(const std::optional<std::string>& typed, const SessionScreen& screen);
+    std::vector<std::string> readings(SessionScreen screen) const;
+    void noteSent(const std::optional<std::string>& typed, const std::vector<std::string>& lines,
+                  const SessionScreen& screen);
+    void noteWhere(const std::vector<std::string>& lines);
     bool wasShown(std::string_view sent) const;
-    /// The prompt is one of the shell at the login, which has shown its own, for all that it tells.
-    bool isHome(std::string_view prompt) const;
 
     std::optional<std::string> line_;
     /// The present command as far as it is sent; none where the shell has had a hand in it.
     std::optional<std::string> command_ = "";
-    bool goesOn_ = false;  ///< the present line is not its first
-    bool isAhead_ = false; ///< it was begun before its prompt was there
     RecalledLine recalled_;
     bool hasFound_ = false; ///< the last Return may only have put a line there, for the next one to run
-    bool isFound_ = false;  ///< the line may have begun so
     /// At the last Return, until the next line begins: the shell may still change the line, or have to show
     /// it.
     std::optional<SessionScreen> sentScreen_;
-    bool isRecalled_ = false;      ///< and only the shell knows that line
-    std::optional<Unseen> unseen_; ///< until the shell has shown it
-    bool hasLeft_ = false;         ///< a line led to another machine
-    bool isHere_ = true;           ///< by the prompt of the last line
-    /// The names in the shell's first prompt, which stand in each later one, too.
-    std::optional<std::vector<std::string>> home_;
-    bool hasSeenPrompt_ = false; ///< a line has begun behind one of that shell
-    bool isHomeUnseen_ = false;  ///< a command was sent before that, and may have led away
+    std::optional<Unseen> unseen_;      ///< until the shell has shown it
+    bool hasLeft_ = false;              ///< a line led to another machine
+    std::optional<ShellPrompt> prompt_; ///< of the present command; none where it is typed ahead
+    std::optional<ShellPrompt> home_;   ///< the shell's first
+    bool isHere_ = true;                ///< by the latest prompt that tells
 };
 
 } // namespace tidewell

@@ -63,6 +63,7 @@ const LoginCase logins[] = {
 /// A tab that is logged in, and the answers that it gives.
 struct SudoTest : testing::Test {
     PasswordPrompts prompts{{.username = "me", .password = "secret"}};
+    RecalledLine recalledLine;
 
     SudoTest() { prompts.start({}, {}); }
 
@@ -72,14 +73,19 @@ struct SudoTest : testing::Test {
         return answer.has_value();
     }
     bool answers() { return answers(showing(sudoQuestion, {"", "", "$ sudo ls"})); }
+    void sends(const SessionScreen& screen, SentInput input) {
+        if (input.beginsLine) recalledLine.begins(screen);
+        input.recalled = recalledLine;
+        prompts.typed(screen, input);
+    }
     void typed(const std::string& line, const std::string& prompt = "$ ") {
-        prompts.typed(showing(prompt), {.beginsLine = true});
-        prompts.typed(showing(prompt + line), {.endsLine = true, .lines = {line}});
+        sends(showing(prompt), {.beginsLine = true});
+        sends(showing(prompt + line), {.endsLine = true, .lines = {line}});
     }
     /// The shell shows the line that the user got with a key, and the user presses Return.
     void recalled(const SessionScreen& shown, const std::string& prompt) {
-        prompts.typed(showing(prompt), {.beginsLine = true});
-        prompts.typed(shown, {.endsLine = true, .lines = {std::nullopt}});
+        sends(showing(prompt), {.beginsLine = true});
+        sends(shown, {.endsLine = true, .lines = {std::nullopt}});
     }
 };
 
@@ -131,7 +137,7 @@ TEST_F(SudoTest, isAnsweredBelowALineThatFillsItsRow) {
 
 TEST_F(SudoTest, isNotAnsweredOnceSomethingElseWasTyped) {
     typed("sudo ls");
-    prompts.typed(showing(""), {});
+    sends(showing(""), {});
     EXPECT_FALSE(answers());
     typed("sudo ls");
     typed("ls");
@@ -210,7 +216,7 @@ TEST_F(SudoTest, getsNoPasswordOnceALineHasLedElsewhere) {
         EXPECT_TRUE(answers());
     }
     prompts.start({}, {});
-    prompts.typed(showing(here), {.beginsLine = true, .lines = {"ssh there", "ls"}});
+    sends(showing(here), {.beginsLine = true, .lines = {"ssh there", "ls"}});
     typed("sudo ls", here);
     EXPECT_FALSE(answers()) << "pasted with more behind it";
 
@@ -256,9 +262,9 @@ TEST_F(SudoTest, readsWhatTheShellRecalledOffTheScreen) {
     prompts.start({}, {});
     const SessionScreen accepted = showing("me> sudo ls");
     recalled(showing("search: s", {"", "", "me> sudo ls"}), "me> ");
-    prompts.typed(accepted, {.beginsLine = true, .endsLine = true, .lines = {""}});
+    sends(accepted, {.beginsLine = true, .endsLine = true, .lines = {""}});
     EXPECT_TRUE(answers()) << "fish runs it with the second Return";
-    prompts.typed(accepted, {.beginsLine = true, .endsLine = true, .lines = {""}});
+    sends(accepted, {.beginsLine = true, .endsLine = true, .lines = {""}});
     EXPECT_FALSE(answers()) << "a program has printed this";
 
     prompts.start({}, {});
@@ -305,9 +311,9 @@ TEST_F(SudoTest, readsALateLineWhole) {
 
 TEST_F(SudoTest, isStillAnsweredAfterALineThatNeverRan) {
     recalled(showing("➜  ~ true"), "➜  ~ ");
-    prompts.typed(showing("➜  ~ "), {.beginsLine = true});
+    sends(showing("➜  ~ "), {.beginsLine = true});
     EXPECT_FALSE(answers(showing("➜  ~ ssh there", {"", "", "➜  ~ true"}))) << "Ctrl+C follows";
-    prompts.typed(showing("➜  ~ "), {.beginsLine = true, .endsLine = true, .lines = {""}});
+    sends(showing("➜  ~ "), {.beginsLine = true, .endsLine = true, .lines = {""}});
     EXPECT_FALSE(answers(showing("➜  ~ ", {"➜  ~ true", "➜  ~ ssh there^C", "➜  ~ "})));
     typed("sudo ls", "➜  ~ ");
     EXPECT_TRUE(answers());
@@ -315,8 +321,8 @@ TEST_F(SudoTest, isStillAnsweredAfterALineThatNeverRan) {
 
 TEST_F(SudoTest, isStillAnsweredAfterACancelledSshThoughTheEchoIsLate) {
     const std::vector<std::string> above{"", "", "➜  ~ ssh there^C"};
-    prompts.typed(showing("➜  ~ ", above), {.beginsLine = true});
-    prompts.typed(showing("➜  ~ sudo l", above), {.endsLine = true, .lines = {"sudo ls"}});
+    sends(showing("➜  ~ ", above), {.beginsLine = true});
+    sends(showing("➜  ~ sudo l", above), {.endsLine = true, .lines = {"sudo ls"}});
     EXPECT_FALSE(answers(showing("➜  ~ sudo ls", above)));
     EXPECT_TRUE(answers(showing(sudoQuestion, {"", above.back(), "➜  ~ sudo ls"})));
 }
@@ -325,7 +331,7 @@ TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
     SessionScreen editor = showing("  an editor's title as long as the row, ssh the");
     editor.row = editor.line.find("ssh");
     editor.isAlternate = true;
-    prompts.typed(editor, {.endsLine = true, .lines = {"ssh there"}});
+    sends(editor, {.endsLine = true, .lines = {"ssh there"}});
     typed("sudo ls");
     EXPECT_TRUE(answers());
 
@@ -336,8 +342,8 @@ TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
     EXPECT_TRUE(answers()) << "the cursor was moved";
 
     typed("true");
-    prompts.typed(showing(""), {.beginsLine = true});
-    prompts.typed(editor, {.endsLine = true, .lines = {"ssh there"}});
+    sends(showing(""), {.beginsLine = true});
+    sends(editor, {.endsLine = true, .lines = {"ssh there"}});
     EXPECT_FALSE(answers(showing("", {"", "", "$ ssh there"})));
     typed("sudo ls");
     EXPECT_FALSE(answers()) << "it was typed ahead";
@@ -345,7 +351,7 @@ TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
     prompts.start({}, {});
     SessionScreen tmux = showing("me$ ssh there");
     tmux.isAlternate = true;
-    prompts.typed(tmux, {.endsLine = true, .lines = {"ssh there"}});
+    sends(tmux, {.endsLine = true, .lines = {"ssh there"}});
     typed("sudo ls");
     EXPECT_FALSE(answers());
 }
@@ -353,14 +359,14 @@ TEST_F(SudoTest, isStillAnsweredAfterATextAboutSsh) {
 /// A pager that leaves the screen as it is took the first keys.
 TEST_F(SudoTest, isReadBehindTheKeysOfAPager) {
     const auto typedAfterPager = [&](const std::string& line) {
-        prompts.typed(showing(":"), {.beginsLine = true});
-        prompts.typed(showing("➜  /etc " + line), {.endsLine = true, .lines = {"jq" + line}});
+        sends(showing(":"), {.beginsLine = true});
+        sends(showing("➜  /etc " + line), {.endsLine = true, .lines = {"jq" + line}});
     };
     typedAfterPager("sudo ls");
     EXPECT_TRUE(answers(showing(sudoQuestion, {"", "", "➜  /etc sudo ls"})));
     typed("ls", "➜  ~ ");
-    prompts.typed(showing(":"), {.beginsLine = true});
-    prompts.typed(showing("➜  ~ sudo l"), {.endsLine = true, .lines = {"qsudo ls"}});
+    sends(showing(":"), {.beginsLine = true});
+    sends(showing("➜  ~ sudo l"), {.endsLine = true, .lines = {"qsudo ls"}});
     EXPECT_TRUE(answers()) << "the echo is late";
     typedAfterPager("ssh there");
     typed("sudo ls", "➜  ~ ");
@@ -376,6 +382,14 @@ TEST_F(SudoTest, isStillAnsweredAfterALineAboutSshBehindANewPrompt) {
         recalled(showing(shown), "");
         typed("sudo ls", prompt);
         EXPECT_TRUE(answers()) << shown;
+    }
+    for (const auto& [prompt, next] :
+         {std::pair("me@here:~# ", "me@here:/etc# "), std::pair("➜  ~ ", "➜  /etc ")}) {
+        prompts.start({}, {});
+        typed("cd /etc", prompt);
+        recalled(showing(next + std::string("ssh there"), {"", "", prompt + std::string("cd /etc")}), "");
+        typed("sudo ls", prompt);
+        EXPECT_FALSE(answers()) << next;
     }
 }
 
@@ -422,15 +436,58 @@ TEST_F(SudoTest, knowsTheHostByTheNamesInItsPrompt) {
         typed("work", example.first);
         typed("sudo ls > log", example.later);
         EXPECT_EQ(answers(), example.isHere);
-        prompts.typed(showing("", {"", "", example.first + "go"}), {.beginsLine = true});
-        prompts.typed(showing(example.later + "sudo ls", {"", example.first + "go", "welcome"}),
-                      {.endsLine = true, .lines = {"sudo ls"}});
+        sends(showing("", {"", "", example.first + "go"}), {.beginsLine = true});
+        sends(showing(example.later + "sudo ls", {"", example.first + "go", "welcome"}),
+              {.endsLine = true, .lines = {"sudo ls"}});
         EXPECT_EQ(answers(), example.isHere) << "typed ahead";
         recalled(showing("sudo ls", {"", "", example.later + "for i in 1; do"}), example.later);
         EXPECT_EQ(answers(), example.isHere) << "several lines";
         typed("sudo ls > log", example.first);
         EXPECT_TRUE(answers()) << "back again";
     }
+}
+
+/// A slow connection shows the other server's prompt only after the line was sent.
+TEST_F(SudoTest, readsThePromptOnceMoreBeforeItIsAnswered) {
+    for (const auto& [there, above] : {std::pair("me@db:~$ ", "welcome"), std::pair("❯ ", "me@db in ~")}) {
+        prompts.start({}, {});
+        typed("true", "me@web:~$ ");
+        sends(showing("me@web:~$ work"), {.beginsLine = true});
+        sends(showing("sudo ls", {"", "", "me@web:~$ work"}), {.endsLine = true, .lines = {"sudo ls"}});
+        EXPECT_FALSE(answers(showing(sudoQuestion, {"sudo ls", above, there + std::string("sudo ls")})));
+    }
+}
+
+TEST_F(SudoTest, isAnsweredBelowSeveralLinesThoughTheirSignsHaveWords) {
+    std::vector<std::string> above{"", "", "me@web in ~"};
+    std::string sign = "❯ ";
+    for (const char* line : {"true", "for i in 1; do", "sudo id", "done"}) {
+        sends(showing(sign, above), {.beginsLine = true});
+        sends(showing(sign + line, above), {.endsLine = true, .lines = {line}});
+        if (line == std::string_view("true")) continue;
+        above = {above[1], above[2], sign + line};
+        sign = "for> ";
+        if (line != std::string_view("done")) EXPECT_FALSE(answers(showing(sign, above)));
+    }
+    EXPECT_TRUE(answers(showing(sudoQuestion, above)));
+}
+
+/// Its keys belong to the line, which so begins in the window before.
+TEST_F(SudoTest, isAnsweredByTheWindowOfTmuxThatShows) {
+    const auto switchedTo = [&](const std::string& prompt, const std::string& before) {
+        SessionScreen screen = showing(before);
+        screen.isAlternate = true;
+        sends(screen, {.beginsLine = true});
+        screen = showing(prompt + "sudo dmesg | less");
+        screen.isAlternate = true;
+        sends(screen, {.endsLine = true, .lines = {std::nullopt}});
+        screen = showing(sudoQuestion); // the pager takes the whole screen before sudo asks
+        screen.isAlternate = true;
+        return answers(screen);
+    };
+    typed("true", "me@web:~$ ");
+    EXPECT_FALSE(switchedTo("me@db:~$ ", "me@web:~$ "));
+    EXPECT_TRUE(switchedTo("me@web:~$ ", "me@db:~$ "));
 }
 
 TEST_F(SudoTest, isAnsweredInFrontOfAPager) {
@@ -475,8 +532,8 @@ TEST_F(SudoTest, getsNoPasswordBehindTheFirstPromptWithAName) {
 /// The first prompt that shows may be that of another server already, where one of the commands has led.
 TEST_F(SudoTest, getsNoPasswordOnceTheFirstPromptWasMissed) {
     const auto typedAhead = [&](const std::string& line, const std::string& shown) {
-        prompts.typed(showing(""), {.beginsLine = true});
-        prompts.typed(showing(shown), {.endsLine = true, .lines = {line}});
+        sends(showing(""), {.beginsLine = true});
+        sends(showing(shown), {.endsLine = true, .lines = {line}});
     };
     for (const char* there : {"me@there:~$ ", "❯ "}) {
         prompts.start({}, {});
@@ -488,12 +545,16 @@ TEST_F(SudoTest, getsNoPasswordOnceTheFirstPromptWasMissed) {
 
         prompts.start({}, {});
         typed("bash", "$ ");
-        prompts.typed(showing("$ bash"), {.beginsLine = true}); // its Return is still to be seen
-        prompts.typed(showing("true"), {.endsLine = true, .lines = {"true"}});
+        sends(showing("$ bash"), {.beginsLine = true}); // its Return is still to be seen
+        sends(showing("true"), {.endsLine = true, .lines = {"true"}});
         typedAhead("work", "work");
         typed("sudo ls", "me@there:~$ ");
         EXPECT_FALSE(answers()) << "that shell has a first one, too";
     }
+    prompts.start({}, {});
+    sends(showing(""), {.beginsLine = true, .endsLine = true, .lines = {""}});
+    typed("sudo ls", "me@here:~$ ");
+    EXPECT_TRUE(answers()) << "a mere Return leads nowhere";
     prompts.start({}, {});
     typedAhead("true", "me@here:~$ true");
     typed("sudo ls", "me@here:~$ ");
@@ -506,8 +567,8 @@ TEST_F(SudoTest, getsNoPasswordOnceTheFirstPromptWasMissed) {
 TEST_F(SudoTest, readsWhatStoodInTheLineBeforeItsFirstKey) {
     for (const char* prompt : {"➜  ~ ", "me@here:~$ "}) {
         typed("true", prompt);
-        prompts.typed(showing(prompt + std::string("ssh ther")), {.beginsLine = true});
-        prompts.typed(showing(prompt + std::string("ssh there")), {.endsLine = true, .lines = {"e"}});
+        sends(showing(prompt + std::string("ssh ther")), {.beginsLine = true});
+        sends(showing(prompt + std::string("ssh there")), {.endsLine = true, .lines = {"e"}});
         typed("sudo ls", prompt);
         EXPECT_FALSE(answers()) << prompt;
         prompts.start({}, {});
@@ -535,8 +596,7 @@ TEST_F(SudoTest, hearsWhatALineOutOfTheHistoryWas) {
         prompts.start({}, {});
         typed(example.sent);
         EXPECT_FALSE(answers(showing("", example.above)));
-        prompts.typed(showing("$ ls", example.above),
-                      {.beginsLine = true, .endsLine = true, .lines = {"ls"}});
+        sends(showing("$ ls", example.above), {.beginsLine = true, .endsLine = true, .lines = {"ls"}});
         typed("sudo ls");
         EXPECT_EQ(answers(), example.isAnsweredLater);
     }
@@ -551,10 +611,10 @@ TEST_F(SudoTest, hearsWhatALineOutOfTheHistoryWas) {
 TEST_F(SudoTest, isStillAnsweredWhereTheShellHasProposedSsh) {
     for (const bool isBehindRecalledLine : {false, true}) {
         if (isBehindRecalledLine) recalled(showing("➜  ~ true"), "➜  ~ ");
-        prompts.typed(showing("➜  ~ "), {.beginsLine = true});
+        sends(showing("➜  ~ "), {.beginsLine = true});
         SessionScreen screen = showing("➜  ~ cd / && ssh there");
         screen.cursor = screen.line.find(" &&");
-        prompts.typed(screen, {.endsLine = true, .lines = {"cd /"}});
+        sends(screen, {.endsLine = true, .lines = {"cd /"}});
         typed("sudo ls", "➜  ~ ");
         EXPECT_TRUE(answers());
     }
@@ -581,8 +641,8 @@ TEST_F(SudoTest, isStillAnsweredAfterASlipOfTheUsersOwn) {
     EXPECT_TRUE(answers());
     typed("deploy");
     EXPECT_FALSE(answers(showing(question, {"", "", "$ deploy"})));
-    prompts.typed(showing(question, {"", "", "$ deploy"}), {.beginsLine = true});
-    prompts.typed(showing(question, {"", "", "$ deploy"}), {.endsLine = true, .lines = {"mien"}});
+    sends(showing(question, {"", "", "$ deploy"}), {.beginsLine = true});
+    sends(showing(question, {"", "", "$ deploy"}), {.endsLine = true, .lines = {"mien"}});
     EXPECT_FALSE(answers(showing(question, {"$ deploy", question, slip})));
     typed("sudo ls");
     EXPECT_TRUE(answers());
@@ -606,7 +666,7 @@ TEST_F(SudoTest, isNotAnsweredAgainAfterARefusalThatTheUserHasSeenFirst) {
         EXPECT_TRUE(answers());
     };
     startOver();
-    prompts.typed(showing(question, {call, question, slip}), {.endsLine = true, .lines = {"mine"}});
+    sends(showing(question, {call, question, slip}), {.endsLine = true, .lines = {"mine"}});
     typed("sudo ls");
     EXPECT_FALSE(answers());
 

@@ -1,0 +1,121 @@
+#include "app/sessions/ShellPrompt.h"
+
+#include "platform/Text.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace tidewell {
+
+namespace {
+
+bool isWordPart(char c) {
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '.' || c == '_' || c == '-';
+}
+
+std::string_view firstWord(std::string_view text) {
+    return {text.begin(), std::ranges::find_if_not(text, isWordPart)};
+}
+
+/// Where a folder begins, like "~" or "/etc"; not in "(feature/login)" or in a key.
+std::size_t findFolder(std::string_view text) {
+    std::size_t at = text.find_first_of("~/");
+    while (at != text.npos && at > 0 && (isWordPart(text[at - 1]) || text[at - 1] == '+'))
+        at = text.find_first_of("~/", at + 1);
+    return at;
+}
+
+/// The server in "me@web", which some write with a sign of their own.
+std::string_view serverIn(std::string_view text) {
+    for (std::string_view word : platform::pieces(text, ' ')) {
+        word = word.substr(0, findFolder(word)); // "/srv/me@web"
+        for (const std::string_view sign : {"@", "㉿"})
+            if (const std::size_t at = word.rfind(sign); at != word.npos && at > 0)
+                return firstWord(word.substr(at + sign.size()));
+    }
+    return {};
+}
+
+/// Without environments and branches, as in "(venv) web /etc git:(main) ". In "(web) ~ " it is the name.
+std::string withoutBrackets(std::string_view text) {
+    std::string rest;
+    for (std::size_t open = text.find('('); open != text.npos; open = text.find('(')) {
+        const std::size_t end = std::min(text.find(')', open), text.size() - 1) + 1;
+        const std::string_view next = platform::trimmed(text.substr(end, 2));
+        const bool isName = next.starts_with('~') || next.starts_with('/');
+        rest += text.substr(0, isName ? end : text.rfind(' ', open) + 1);
+        text.remove_prefix(end);
+    }
+    return rest.append(text);
+}
+
+/// A single letter tells the mode of vi's keys, and "AM" the time.
+std::vector<std::string> wordsIn(std::string_view text) {
+    const auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
+    std::vector<std::string> words;
+    while (!text.empty()) {
+        const std::string_view word = firstWord(text);
+        const bool isTime = word == "AM" || word == "PM";
+        if (word.size() > 1 && !isTime && std::ranges::any_of(word, isLetter)) words.emplace_back(word);
+        text.remove_prefix(std::min(word.size() + 1, text.size()));
+    }
+    return words;
+}
+
+struct Names {
+    std::vector<std::string> words{};
+    bool areSure = false; ///< they name the server, and no folder, branch or environment
+};
+
+Names namesIn(std::string_view row) {
+    if (const std::string_view server = serverIn(row); !server.empty())
+        return {.words = {std::string(server)}, .areSure = true};
+    const std::string whole = withoutBrackets(row);
+    const std::string_view text = whole;
+    const std::size_t folder = std::min(findFolder(text), text.size());
+    if (auto words = wordsIn(text.substr(0, folder)); !words.empty())
+        return {.words = std::move(words), .areSure = folder < text.size() && !text.starts_with('(')};
+    return {.words = wordsIn(text.substr(std::min(text.find_first_of(" ])", folder), text.size())))};
+}
+
+/// A row of output may speak of a folder, too, but hardly of a user's on a server, or of "~" alone.
+bool isUpperRow(std::string_view row) {
+    const std::size_t folder = findFolder(row);
+    if (folder == row.npos) return false;
+    const std::string_view rest = row.substr(folder);
+    return !serverIn(row).empty() ||
+           (rest[0] == '~' && (rest.size() == 1 || std::string_view(" ])").contains(rest[1])));
+}
+
+} // namespace
+
+ShellPrompt::ShellPrompt(std::string_view row, std::string_view above) {
+    Names names = namesIn(row);
+    if (names.words.empty() && findFolder(row) == row.npos) {
+        names = namesIn(above);
+        place_ = isUpperRow(above) ? Place::upperRow : Place::output;
+    }
+    words_ = std::move(names.words);
+    areSure_ = names.areSure;
+
+    row = platform::trimmed(row);
+    const bool isQuestion = row.empty() || std::string_view(":?]").contains(row.back()); // "[y/N]"
+    isOfShell_ = !isQuestion || row.contains('~') || !serverIn(row).empty();
+}
+
+ShellPrompt::Server ShellPrompt::serverOf(const ShellPrompt& later) const {
+    using enum Server;
+    const bool isNameless = words_.empty() || place_ == Place::output;
+    if (later.place_ == Place::output && place_ != Place::upperRow) // a mere sign like "$"
+        return place_ == Place::output ? same : untold;
+    if (isNameless) return later.areSure_ ? another : same;
+
+    const auto common = std::ranges::count_if(words_, [&](const std::string& word) {
+        return std::ranges::find(later.words_, word) != later.words_.end();
+    });
+    if (common == std::ssize(words_)) return same;
+    const bool isOutput = later.place_ == Place::output && common == 0; // some shells take the upper row away
+    return later.words_.empty() || isOutput ? untold : another;
+}
+
+} // namespace tidewell
