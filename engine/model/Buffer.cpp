@@ -66,7 +66,7 @@ void Buffer::clear() {
     clearLines();
     lines_.setMaxLength(getCorrectBufferLength(rows_));
     x_ = y_ = yBase_ = yDisp_ = linesTop_ = 0;
-    pendingWrap_ = false;
+    pending_ = Pending::nothing;
     scrollTop_ = 0;
     scrollBottom_ = rows_ - 1;
     marginLeft_ = 0;

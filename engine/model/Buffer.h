@@ -113,20 +113,37 @@ class Buffer {
     void setX(std::int64_t column) {
         if (column < 0) return;
         x_ = column;
-        pendingWrap_ = false;
+        pending_ = Pending::nothing;
     }
     void setY(std::int64_t row) {
         if (row < 0) return;
         y_ = row;
-        pendingWrap_ = false;
+        pending_ = Pending::nothing;
     }
     /// The last column has been printed on; the next character goes to the next line first.
-    bool pendingWrap() const { return pendingWrap_; }
-    void setPendingWrap(bool pending) { pendingWrap_ = pending; }
-    /// The first way up after a change of the width. Shells and menus answer one by drawing anew what they
-    /// wrote, and count the rows of before: those become as many again, and text without room there is cut.
+    bool pendingWrap() const { return pending_ == Pending::wrap; }
+    void setPendingWrap(bool pending) { pending_ = pending ? Pending::wrap : Pending::nothing; }
+
+    // Shells and menus answer a new width by drawing anew what they wrote, and count the rows of before.
+    // Until they do, all text is wrapped alike. Then each row that they go back to becomes one line again,
+    // which begins where the row did, and text without room there is cut.
+
+    /// The cursor has returned to the beginning of its row. Whether the program draws there or only goes on
+    /// to the next line, shows in what follows.
+    void noteReturn() {
+        if (known_.starts.empty()) return;
+        if (isOnKnownRow())
+            pending_ = Pending::drawingAnew;
+        else
+            known_.starts.clear();
+    }
+    bool pendingDrawingAnew() const { return pending_ == Pending::drawingAnew; }
     /// False, and nothing done, when the width has not changed since the cursor's line did.
     bool moveUpToDrawAnew(std::int64_t rows);
+    /// Line editors first go down to the end of what they wrote. False when there is no more of it.
+    bool moveDownToDrawAnew();
+    /// Whether anything is to be done before the next character.
+    bool isPrintingPending() const { return pending_ != Pending::nothing; }
 
     struct SavedCursor {
         std::int64_t x = 0;
@@ -184,17 +201,22 @@ class Buffer {
     void trimToLength(std::int64_t length);
     void discardOldest(std::int64_t count);
     void discardNewest(std::int64_t count);
-    void removeAboveCursor(std::int64_t first, std::int64_t end);
+    void removeLines(std::int64_t first, std::int64_t end);
+    void insertLine(std::int64_t row);
     void tellRowsMoved(std::span<const RowMove> moves);
 
     /// Which rows a program knows on the screen while it has not answered a change of the width.
     struct KnownRows {
-        std::vector<std::int64_t> rows; ///< where they are now, from the cursor's up
-        std::size_t cursor = 0;         ///< on which of them it is
+        std::vector<Position> starts; ///< where they begin now, from the last row of the cursor's text up
+        std::size_t cursor = 0;       ///< on which of them it is
         BufferLine::RenderIdentity line = 0;
-        std::uint64_t generation = 0; ///< of that line, the cursor's when the width changed
+        std::uint64_t generation = 0; ///< of that line, the cursor's
     };
+    std::int64_t knownRowEnd() const;
     bool isOnKnownRow() const;
+    void learnRows();
+    void rememberCursorLine();
+    void makeKnownRowOneLine(std::int64_t screenRow);
     void followKnownRows(std::span<const RowMove> moves);
 
     // What printing reads and writes comes first.
@@ -205,7 +227,7 @@ class Buffer {
     std::int64_t marginLeft_ = 0;
     std::int64_t marginRight_ = 0;
     std::int64_t scrollBottom_ = 0;
-    bool pendingWrap_ = false;
+    enum class Pending : std::uint8_t { nothing, wrap, drawingAnew } pending_ = Pending::nothing;
 
     std::int64_t rows_ = 0;
     std::int64_t scrollTop_ = 0;

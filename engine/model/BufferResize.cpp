@@ -26,19 +26,19 @@ void Buffer::resize(Size size) {
     }
 
     // A cursor that waits to wrap stands behind its column: it finds its place there if the line gets longer.
-    const std::int64_t column = x_ + (pendingWrap_ ? 1 : 0);
-    const std::int64_t savedColumn = savedCursor.x + (savedCursor.pendingWrap ? 1 : 0);
+    x_ += pendingWrap() ? 1 : 0;
+    savedCursor.x += savedCursor.pendingWrap ? 1 : 0;
 
     lines_.setMaxLength(std::numeric_limits<std::int64_t>::max()); // nothing falls out on the way
     settleScreen(size.rows);
     if (size.cols != cols_) changeWidth(size.cols, length);
     trimToLength(length);
 
-    x_ = std::min(size.cols - 1, column);
-    pendingWrap_ = column >= size.cols;
-    savedCursor.x = std::min(size.cols - 1, savedColumn);
+    setPendingWrap(x_ >= size.cols);
+    x_ = std::min(size.cols - 1, x_);
+    savedCursor.pendingWrap = savedCursor.x >= size.cols;
+    savedCursor.x = std::min(size.cols - 1, savedCursor.x);
     savedCursor.y = std::clamp<std::int64_t>(savedCursor.y, 0, size.rows - 1);
-    savedCursor.pendingWrap = savedColumn >= size.cols;
 }
 
 /// The cursor's row on the screen changes only when there is no scrollback to give or take rows above it.
@@ -49,51 +49,118 @@ void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
             if (lines_[row].count() < newCols) lines_[row].resize(newCols, {});
         return;
     }
-    if (!isOnKnownRow() || known_.cursor > 0) {
-        known_ = {};
-        for (std::int64_t row = yBase_ + y_; row >= yBase_; --row) known_.rows.push_back(row);
-    }
+    if (!isOnKnownRow()) learnRows();
     const bool followsScreen = yDisp_ == yBase_;
-    const std::int64_t oldSavedRow = std::min(yBase_ + savedCursor.y, lines_.count() - 1);
+    std::vector<Position> positions{{x_, yBase_ + y_},
+                                    {savedCursor.x, std::min(yBase_ + savedCursor.y, lines_.count() - 1)},
+                                    {0, yBase_},
+                                    {0, yDisp_}};
+    const std::ptrdiff_t others = std::ssize(positions);
+    positions.insert(positions.end(), known_.starts.begin(), known_.starts.end());
     const auto promptStart = semantics.startMark();
     ReflowResult result = reflow({.lines = lines_.takeAll(),
                                   .oldCols = oldCols,
                                   .newCols = newCols,
-                                  .cursorRow = yBase_ + y_,
                                   .historyLimit = historyLimit,
-                                  .otherRows = {yBase_, yDisp_, oldSavedRow},
+                                  .positions = std::move(positions),
                                   .promptStart = promptStart});
     lines_.assign(std::move(result.lines));
     if (result.promptStart) semantics.moveStart(*result.promptStart);
     tellRowsMoved(result.moves);
+    known_.starts.assign(result.positions.begin() + others, result.positions.end());
 
-    const auto [screenRow, viewRow, savedRow] = result.otherRows;
-    yBase_ = std::min(screenRow, std::max<std::int64_t>(0, result.cursorRow - y_));
-    y_ = result.cursorRow - yBase_;
-    yDisp_ = followsScreen ? yBase_ : viewRow;
-    savedCursor.y = savedRow - yBase_;
+    const Position cursor = result.positions[0];
+    const Position saved = result.positions[1];
+    yBase_ = std::min(result.positions[2].row, std::max<std::int64_t>(0, cursor.row - y_));
+    x_ = cursor.col;
+    y_ = cursor.row - yBase_;
+    yDisp_ = followsScreen ? yBase_ : result.positions[3].row;
+    savedCursor.x = saved.col;
+    savedCursor.y = saved.row - yBase_;
     settleScreen(rows_);
+    rememberCursorLine();
+}
+
+void Buffer::learnRows() {
+    const std::int64_t cursorRow = yBase_ + y_;
+    std::int64_t row = cursorRow;
+    while (row + 1 < lines_.count() && lines_[row + 1].isWrapped()) ++row;
+    known_ = {.starts = {}, .cursor = static_cast<std::size_t>(row - cursorRow)};
+    for (; row >= yBase_; --row) known_.starts.push_back({0, row});
+}
+
+void Buffer::rememberCursorLine() {
     known_.line = cursorLine().renderIdentity();
     known_.generation = cursorLine().generation();
 }
 
+/// The line after the last one that holds text of the known row alone.
+std::int64_t Buffer::knownRowEnd() const {
+    std::int64_t end = known_.starts[known_.cursor].row + 1;
+    if (known_.cursor > 0) return std::max(end, known_.starts[known_.cursor - 1].row);
+    while (end < lines_.count() && lines_[end].isWrapped()) ++end;
+    return end;
+}
+
+/// The program has at most erased the line since then.
 bool Buffer::isOnKnownRow() const {
-    const auto& [rows, cursor, line, generation] = known_;
-    if (cursor >= rows.size() || rows[cursor] != yBase_ + y_ || rows[0] >= lines_.count()) return false;
-    return lines_[rows[0]].renderIdentity() == line && lines_[rows[0]].generation() == generation;
+    if (known_.cursor >= known_.starts.size()) return false;
+    const std::int64_t row = yBase_ + y_;
+    const BufferLine& line = lines_[row];
+    return line.renderIdentity() == known_.line &&
+           (line.generation() == known_.generation || line.getTrimmedLength() == 0) &&
+           known_.starts[known_.cursor].row <= row && row <= knownRowEnd();
 }
 
 bool Buffer::moveUpToDrawAnew(std::int64_t rows) {
     if (!isOnKnownRow()) {
-        known_.rows.clear();
+        known_.starts.clear();
         return false;
     }
-    for (; rows > 0 && known_.cursor + 1 < known_.rows.size(); --rows) {
-        const std::int64_t below = known_.rows[known_.cursor++];
-        removeAboveCursor(known_.rows[known_.cursor] + 1, below);
+    makeKnownRowOneLine(y_);
+    for (; rows > 0 && known_.cursor + 1 < known_.starts.size(); --rows) {
+        ++known_.cursor;
+        makeKnownRowOneLine(std::max<std::int64_t>(0, y_ - 1));
     }
-    setY(std::max<std::int64_t>(0, known_.rows[known_.cursor] - yBase_));
+    rememberCursorLine();
     return true;
+}
+
+bool Buffer::moveDownToDrawAnew() {
+    if (known_.cursor == 0 || !isOnKnownRow()) return false;
+    setY(known_.starts[--known_.cursor].row - yBase_);
+    rememberCursorLine();
+    return true;
+}
+
+/// The cursor comes to the row of the screen, as long as rows come back from the scrollback.
+void Buffer::makeKnownRowOneLine(std::int64_t screenRow) {
+    Position start = known_.starts[known_.cursor];
+    std::int64_t end = knownRowEnd();
+    if (start.col > 0) { // behind other text, which stays
+        BufferLine& above = lines_[start.row];
+        above.clearWidePair(start.col);
+        above.replaceCells({start.col, above.count()}, {});
+        start = {0, start.row + 1};
+        if (start.row == end) {
+            insertLine(start.row);
+            ++end;
+        } else {
+            lines_[start.row].replaceCells({0, cols_}, {});
+        }
+    }
+    known_.starts[known_.cursor] = start;
+    lines_[start.row].setWrapCause(BufferLine::WrapCause::none);
+    removeLines(start.row + 1, end);
+
+    const std::int64_t savedRow = savedCursor.y;
+    const bool followsScreen = yDisp_ == yBase_;
+    yBase_ = std::min(yBase_, std::max<std::int64_t>(0, start.row - screenRow));
+    yDisp_ = followsScreen ? yBase_ : std::min(yDisp_, yBase_);
+    setY(start.row - yBase_);
+    settleScreen(rows_);
+    trimToLength(getCorrectBufferLength(rows_));
+    savedCursor.y = savedRow;
 }
 
 /// Makes the screen end where the lines end, with the cursor on its line.
@@ -164,21 +231,23 @@ void Buffer::discardNewest(std::int64_t count) {
     tellRowsMoved({&move, 1});
 }
 
-/// The cursor keeps its row on the screen, as long as rows come back from the scrollback.
-void Buffer::removeAboveCursor(std::int64_t first, std::int64_t end) {
+void Buffer::removeLines(std::int64_t first, std::int64_t end) {
     const std::int64_t count = end - first;
     if (count <= 0) return;
     const std::int64_t last = lines_.count() - 1;
     for (std::int64_t left = count; left > 0; --left)
         lines_.scrollUp({first, last}, {.bidi = defaultBidiState});
+    lines_.discardNewest(count);
     const RowMove moves[] = {{first, end - 1, {}}, {end, last, -count}};
-    tellRowsMoved(moves);
+    tellRowsMoved(std::span(moves).first(end <= last ? 2 : 1));
+}
 
-    const std::int64_t back = std::min(count, yBase_);
-    discardNewest(back);
-    yBase_ -= back;
-    yDisp_ = std::min(yDisp_, yBase_);
-    y_ -= count - back;
+/// The list may get longer than it should be by that.
+void Buffer::insertLine(std::int64_t row) {
+    if (lines_.isFull()) lines_.setMaxLength(lines_.count() + 1);
+    const RowMove move{row, lines_.count() - 1, 1};
+    lines_.insert(row, {.bidi = defaultBidiState});
+    if (row <= move.last) tellRowsMoved({&move, 1});
 }
 
 void Buffer::tellRowsMoved(std::span<const RowMove> moves) {
@@ -187,15 +256,13 @@ void Buffer::tellRowsMoved(std::span<const RowMove> moves) {
 }
 
 void Buffer::followKnownRows(std::span<const RowMove> moves) {
-    auto& rows = known_.rows;
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        const auto next = std::ranges::upper_bound(moves, rows[i], {}, &RowMove::first);
-        if (next != moves.begin() && rows[i] <= std::prev(next)->last) {
-            const std::optional<std::int64_t> movedBy = std::prev(next)->movedBy;
-            if (!movedBy) return rows.resize(i);
-            rows[i] += *movedBy;
-        }
-        if (i > 0) rows[i] = std::min(rows[i], rows[i - 1]); // text may take fewer rows than before
+    for (std::size_t i = 0; i < known_.starts.size(); ++i) {
+        std::int64_t& row = known_.starts[i].row;
+        const auto next = std::ranges::upper_bound(moves, row, {}, &RowMove::first);
+        if (next == moves.begin() || row > std::prev(next)->last) continue;
+        const std::optional<std::int64_t> movedBy = std::prev(next)->movedBy;
+        if (!movedBy) return known_.starts.resize(i);
+        row += *movedBy;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numeric>
 #include <span>
 #include <utility>
 
@@ -17,24 +18,26 @@ constexpr std::int64_t gone = std::numeric_limits<std::int64_t>::max();
 /// order. A *place* is the number of a new line counted from the end.
 class Layout {
   public:
-    explicit Layout(ReflowRequest& request) : request_(request), old_(request.lines) {
+    explicit Layout(ReflowRequest& request)
+        : request_(request), old_(request.lines), followed_(request.positions.size()) {
         result_.lines.reserve(old_.size());
-        result_.cursorRow = gone;
-        result_.otherRows.fill(gone);
+        result_.positions.assign(request.positions.size(), {.col = 0, .row = gone});
+        std::iota(followed_.begin(), followed_.end(), 0);
+        std::ranges::sort(followed_, {}, [&](std::size_t i) { return request.positions[i].row; });
     }
 
     ReflowResult run() {
+        const std::int64_t cursorRow = request_.positions.front().row;
         std::int64_t end = std::ssize(old_);
         while (end > 0 && places() < mostPlaces_) {
             std::int64_t first = end - 1;
             while (first > 0 && line(first).isWrapped()) --first;
             const Run run{first, end};
-            if (run.first <= request_.cursorRow && request_.cursorRow < run.end)
-                keepCursorLines(run);
-            else if (end - first == 1 && line(first).trimmedLength(request_.oldCols) <= request_.newCols)
+            if (end - first == 1 && line(first).trimmedLength(request_.oldCols) <= request_.newCols)
                 keepLines(run);
             else
                 layOut(run);
+            if (first <= cursorRow && cursorRow < end) mostPlaces_ = places() + request_.historyLimit;
             end = first;
         }
         if (end > 0) noteMove({0, end}, gone);
@@ -57,19 +60,10 @@ class Layout {
     BufferLine& line(std::int64_t row) { return *old_[static_cast<std::size_t>(row)]; }
     std::int64_t places() const { return std::ssize(result_.lines); }
 
-    void keepCursorLines(Run run) {
-        for (std::int64_t row = run.first + 1; row < run.end; ++row)
-            if (line(row).wrapCause() == WrapCause::screenEdge &&
-                line(row - 1).trimmedLength(request_.oldCols) > request_.newCols)
-                line(row).setWrapCause(WrapCause::soft);
-        keepLines(run);
-        mostPlaces_ = places() + request_.historyLimit;
-    }
-
     void keepLines(Run run) {
         const std::int64_t firstPlace = places() + run.end - run.first - 1;
         noteMove(run, firstPlace);
-        follow(run, [&](std::int64_t row) { return firstPlace - (row - run.first); });
+        follow(run, [&](Position at) { return Position{at.col, firstPlace - (at.row - run.first)}; });
         for (std::int64_t row = run.end - 1; row >= run.first; --row) {
             line(row).resize(request_.newCols, {});
             result_.lines.push_back(std::move(old_[static_cast<std::size_t>(row)]));
@@ -82,15 +76,18 @@ class Layout {
         const std::int64_t count = std::ssize(newStarts_);
         const std::int64_t skipped = std::max<std::int64_t>(0, places() + count - mostPlaces_);
         const std::int64_t firstPlace = places() + count - 1;
-        const auto newPlace = [&](std::int64_t row) {
-            const std::int64_t index = lineAt(oldStarts_[static_cast<std::size_t>(row - run.first)]);
-            return index < skipped ? gone : firstPlace - index;
+        const auto newPosition = [&](Position at) {
+            const std::int64_t offset = textOffset(at, run);
+            const std::int64_t index = lineAt(offset);
+            return index < skipped ? Position{0, gone}
+                                   : Position{offset - newStart(index), firstPlace - index};
         };
+        const auto newPlace = [&](std::int64_t row) { return newPosition({0, row}).row; };
         std::int64_t firstKept = run.first;
         while (firstKept < run.end && newPlace(firstKept) == gone) ++firstKept;
         if (firstKept < run.end) noteMove({firstKept, run.end}, newPlace(firstKept));
         if (firstKept > run.first) noteMove({run.first, firstKept}, gone);
-        follow(run, newPlace);
+        follow(run, newPosition);
 
         // A picture begins where the text before it ends, and goes on below that.
         BufferLine pictures(0, line(run.first).arena(), BufferLine::Blank{});
@@ -152,6 +149,11 @@ class Layout {
         }
     }
 
+    /// Behind the end of the text a position keeps its distance.
+    std::int64_t textOffset(Position at, Run run) const {
+        const auto start = oldStarts_.begin() + (at.row - run.first);
+        return at.row + 1 == run.end ? *start + at.col : std::min(*start + at.col, start[1]);
+    }
     std::int64_t newStart(std::int64_t index) const {
         return index < std::ssize(newStarts_) ? newStarts_[static_cast<std::size_t>(index)]
                                               : std::ssize(text_);
@@ -204,22 +206,20 @@ class Layout {
         result_.moves.push_back({run.first, run.end - 1, firstPlace});
     }
 
-    template <typename NewPlace>
-    void follow(Run run, NewPlace newPlace) {
-        const auto moved = [&](std::int64_t asked, std::int64_t& row) {
-            if (run.first <= asked && asked < run.end) row = newPlace(asked);
-        };
-        moved(request_.cursorRow, result_.cursorRow);
-        for (std::size_t i = 0; i < request_.otherRows.size(); ++i)
-            moved(request_.otherRows[i], result_.otherRows[i]);
+    template <typename NewPosition>
+    void follow(Run run, NewPosition newPosition) {
+        for (; !followed_.empty(); followed_.pop_back()) {
+            const Position at = request_.positions[followed_.back()];
+            if (at.row < run.first) return;
+            result_.positions[followed_.back()] = newPosition(at);
+        }
     }
 
     void countFromTheTop() {
         std::ranges::reverse(result_.lines);
         std::ranges::reverse(result_.moves);
         const auto row = [&](std::int64_t place) { return std::max<std::int64_t>(0, places() - 1 - place); };
-        result_.cursorRow = row(result_.cursorRow);
-        for (std::int64_t& other : result_.otherRows) other = row(other);
+        for (Position& position : result_.positions) position.row = row(position.row);
         for (RowMove& move : result_.moves) {
             if (move.movedBy == gone)
                 move.movedBy.reset();
@@ -233,6 +233,7 @@ class Layout {
     std::vector<std::unique_ptr<BufferLine>>& old_;
     ReflowResult result_;
     std::int64_t mostPlaces_ = gone;
+    std::vector<std::size_t> followed_; ///< positions still to come, the last one in the text at the end
 
     // The run that is being laid out
     std::vector<PackedCell> text_;

@@ -60,6 +60,7 @@ void cmdTab(Terminal& terminal) {
 void cmdLineFeed(Terminal& terminal) {
     terminal.cursorStartsNewGrapheme = true;
     Buffer& buffer = terminal.buffer();
+    if (buffer.pendingDrawingAnew() && buffer.moveDownToDrawAnew()) return;
     bool moves = true;
     if (buffer.y() == buffer.scrollBottom()) {
         moves = isBetweenMargins(terminal);
@@ -86,6 +87,7 @@ void cmdCarriageReturn(Terminal& terminal) {
     Buffer& buffer = terminal.buffer();
     const std::int64_t left = scrolledColumns(terminal).start;
     buffer.setX(buffer.x() >= left ? left : 0);
+    buffer.noteReturn();
 }
 
 void cmdIndex(Terminal& terminal) {

@@ -102,6 +102,11 @@ void reverseWrapBackward(Terminal& terminal, std::int64_t count) {
     terminal.markRowDirty(buffer.y());
 }
 
+void drawRowAnew(Terminal& terminal) {
+    if (terminal.buffer().pendingDrawingAnew() && terminal.buffer().moveUpToDrawAnew(0))
+        terminal.refresh(0, terminal.rows() - 1);
+}
+
 void cmdCursorUp(Terminal& terminal, const CsiParameters& parameters, std::string_view) {
     Buffer& buffer = movedBuffer(terminal);
     if (buffer.moveUpToDrawAnew(countOf(parameters))) return terminal.refresh(0, terminal.rows() - 1);

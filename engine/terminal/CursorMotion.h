@@ -20,6 +20,9 @@ void cursorBackward(Terminal& terminal, std::int64_t count);
 /// Goes on in the line above when the program switched that on.
 void reverseWrapBackward(Terminal& terminal, std::int64_t count);
 bool wrapsBackward(const Terminal& terminal);
+/// Called before the cursor's line changes: the program may have gone back to its beginning after a new
+/// width.
+void drawRowAnew(Terminal& terminal);
 
 /// The first parameter as a count: nothing and 0 mean 1.
 inline std::int64_t countOf(const CsiParameters& parameters) {

@@ -131,6 +131,7 @@ void eraseUnprotectedInBufferLine(Terminal& terminal, const EraseInLine& erase) 
 }
 
 void cmdEraseInLine(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
+    drawRowAnew(terminal);
     terminal.buffer().setPendingWrap(false);
     const std::optional<Extent> wanted = extent(parameters);
     if (wanted)
@@ -140,6 +141,7 @@ void cmdEraseInLine(Terminal& terminal, const CsiParameters& parameters, std::st
 }
 
 void cmdEraseInDisplay(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
+    drawRowAnew(terminal);
     terminal.buffer().setPendingWrap(false);
     terminal.placesCursor = false;
     const std::optional<Extent> wanted = extent(parameters);

@@ -4,6 +4,7 @@
 #include "engine/model/CharSets.h"
 #include "engine/model/UnicodeUtil.h"
 #include "engine/reports/OscServices.h"
+#include "engine/terminal/CursorMotion.h"
 #include "engine/terminal/GraphemeJoining.h"
 #include "engine/terminal/Scrolling.h"
 #include "engine/terminal/Terminal.h"
@@ -292,6 +293,7 @@ class TextPrinter {
 
 /// Text that goes over the edge, or meets anything else that a plain word does not.
 [[gnu::noinline]] void printLongText(Terminal& terminal, Bytes text, std::size_t ascii) {
+    drawRowAnew(terminal);
     if (!terminal.charsets.active && ascii > 0) {
         const std::size_t printed = printAscii(terminal, text.first(ascii));
         if (printed > 0) terminal.cursorStartsNewGrapheme = false;
@@ -308,7 +310,7 @@ class TextPrinter {
     Buffer& buffer = terminal.buffer();
     const std::int64_t start = buffer.x();
     const std::int64_t end = start + static_cast<std::int64_t>(ascii);
-    if (ascii != text.size() || end > margin(buffer) || buffer.pendingWrap() || buffer.insertMode ||
+    if (ascii != text.size() || end > margin(buffer) || buffer.isPrintingPending() || buffer.insertMode ||
         buffer.hasAnyImages() || terminal.charsets.active)
         return false;
     BufferLine& line = buffer.cursorLine();

@@ -101,7 +101,9 @@ void doSomething(Buffer& buffer, Dice& dice) {
         if (dice.roll(0, 9) == 0) buffer.clearScrollback();
         break;
     case 14: copySomeCells(buffer.lines()[region.first], line, dice); break;
-    case 15: buffer.moveUpToDrawAnew(dice.roll(1, 5)); break;
+    case 15:
+        if (dice.roll(0, 2) > 0 || !buffer.moveDownToDrawAnew()) buffer.moveUpToDrawAnew(dice.roll(0, 5));
+        break;
     default: Typist(buffer).type(dice.word(60) + U"\n"); break;
     }
 }

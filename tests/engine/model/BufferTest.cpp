@@ -44,7 +44,7 @@ const ResizeCase resizes[] = {
     {"a wide character does not straddle the edge", {4, 4}, 9, U"ab一x\ny", 0, {3, 4}, "ab\\一x|y||", 0, 2},
     {"what it left empty closes again", {3, 4}, 9, U"ab一x\ny", 0, {5, 4}, "ab一x|y|||", 0, 1},
     {"without a scrollback the top is lost", {6, 2}, 0, U"abcdef\nx", 0, {3, 2}, "def|x|", 0, 1},
-    {"the cursor's text is cut", {4, 3}, 9, U"a\nbcde", 0, {2, 3}, "a|bc||", 0, 1},
+    {"the cursor stays at the end of its text", {4, 3}, 9, U"a\nbcde", 0, {2, 3}, "a|bc\\de|", 0, 2},
 };
 
 TEST(Buffer, KeepsTextAndCursorWhenItsSizeChanges) {
@@ -183,8 +183,7 @@ TEST(Buffer, RemembersWhichTextFilledItsLineWhenTheWidthChanges) {
         {"narrower", U"abcdefgh\nx", WrapCause::screenEdge, 3, "|abc=def=gh|x"},
         {"wrapped for another reason", U"abcdefgh\nx", WrapCause::soft, 3, "|abc=def~gh|x"},
         {"before a wide character", U"abcdefg一\nx", WrapCause::screenEdge, 4, "|abcd=efg=一|x"},
-        {"the cursor's text is cut", U"abcdefgh", WrapCause::screenEdge, 3, "|abc~gh"},
-        {"the cursor's text gets room", U"abcdefgh", WrapCause::screenEdge, 9, "|abcdef=gh"},
+        {"with the cursor", U"abcdefgh", WrapCause::screenEdge, 3, "|abc=def=gh"},
     };
     for (const Case& param : cases) {
         SCOPED_TRACE(param.what);
