@@ -161,9 +161,15 @@ auto ScreenText::changesSince(const ScreenText& before) const -> std::vector<Cha
     }
     const qsizetype start = commonStart(old, now);
     const qsizetype end = commonEnd(old.sliced(start), now.sliced(start));
-    const Change rest{.offset = offset + int(start),
-                      .removed = old.sliced(start).chopped(end).toString(),
-                      .inserted = now.sliced(start).chopped(end).toString()};
+    Change rest{.offset = offset + int(start),
+                .removed = old.sliced(start).chopped(end).toString(),
+                .inserted = now.sliced(start).chopped(end).toString()};
+    // Readers begin with the whole line that a change begins in. A break would lead them to the line above,
+    // which they know.
+    if (rest.inserted.startsWith(u'\n')) {
+        ++rest.offset;
+        rest.inserted.remove(0, 1);
+    }
     if (!rest.removed.isEmpty() || !rest.inserted.isEmpty()) changes.push_back(rest);
     return changes;
 }

@@ -41,7 +41,8 @@ class ScreenText {
 
         bool operator==(const Change&) const = default;
     };
-    /// What leads here from an earlier text. Rows that have only moved aren't told anew.
+    /// What leads here from an earlier text, but for a line break at its start. Rows that have only moved
+    /// aren't told anew.
     std::vector<Change> changesSince(const ScreenText& before) const;
 
   private:

@@ -7,6 +7,10 @@ namespace platform {
 
 QString AccessibleText::textAtOffset(int offset, QAccessible::TextBoundaryType type, int* start,
                                      int* end) const {
+    if (type == QAccessible::CharBoundary && offset == characterCount()) {
+        *start = *end = offset; // from there readers look back at the letter that was typed; Qt says -1
+        return {};
+    }
     const bool isWord = type == QAccessible::WordBoundary;
     if (!isWord && type != QAccessible::SentenceBoundary)
         return QAccessibleTextInterface::textAtOffset(offset, type, start, end);

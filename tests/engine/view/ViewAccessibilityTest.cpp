@@ -89,6 +89,8 @@ TEST(ViewAccessibility, knowsTheWordAtEachPlaceToTheEnd) {
             heard.text().textAtOffset(offset, QAccessible::WordBoundary, &start, &end).toStdString());
     EXPECT_EQ(words, (Told{"-", "$", " ", "ls", "ls", " ", "-", "-", "-", ""}));
     EXPECT_EQ(heard.text().textAtOffset(7, QAccessible::SentenceBoundary, &start, &end), "$ ls --");
+    EXPECT_EQ(heard.text().textAtOffset(7, QAccessible::CharBoundary, &start, &end), "");
+    EXPECT_EQ(start, 7) << "readers look for a typed letter before it";
 }
 
 TEST(ViewAccessibility, tellsOnlyWhatIsNew) {
@@ -97,8 +99,8 @@ TEST(ViewAccessibility, tellsOnlyWhatIsNew) {
     EXPECT_EQ(heard.feed("ls"), (Told{"2 - +ls", "caret 4"}));
     EXPECT_EQ(heard.feed("\033[D"), (Told{"caret 3"}));
     EXPECT_EQ(heard.feed("\b \b\033[C"), (Told{"2 -l + "}));
-    EXPECT_EQ(heard.feed("\r\nb\r\nc\r\nd"), (Told{"4 - +\nb\nc\nd", "caret 10"}));
-    EXPECT_EQ(heard.feed("\r\ne\r\nf"), (Told{"0 -$  s\nb\n +", "3 - +\ne\nf", "caret 7"})) << "it scrolled";
+    EXPECT_EQ(heard.feed("\r\nb\r\nc\r\nd"), (Told{"5 - +b\nc\nd", "caret 10"}));
+    EXPECT_EQ(heard.feed("\r\ne\r\nf"), (Told{"0 -$  s\nb\n +", "4 - +e\nf", "caret 7"})) << "it scrolled";
     heard.view.scrollUp(1);
     EXPECT_EQ(heard.nextFrame().front(), "0 - +b\n");
     heard.view.scrollTo(0, TerminalView::Notify::no);
@@ -108,7 +110,7 @@ TEST(ViewAccessibility, tellsOnlyWhatIsNew) {
 TEST(ViewAccessibility, tellsNoRowAgainWhenTheViewFillsAndScrollsAtOnce) {
     HeardView heard;
     heard.feed("a\r\nb\r\nc");
-    EXPECT_EQ(heard.feed("\r\nd\r\ne"), (Told{"0 -a\n +", "3 - +\nd\ne", "caret 7"}));
+    EXPECT_EQ(heard.feed("\r\nd\r\ne"), (Told{"0 -a\n +", "4 - +d\ne", "caret 7"}));
 }
 
 TEST(ViewAccessibility, tellsWhatAChattyProgramAddsInAPauseAsOne) {
