@@ -115,18 +115,28 @@ QuickConnect::QuickConnect(std::vector<HostEntry> hosts, std::function<void(cons
 
     const auto find = [this] {
         hits_->find(input_->text());
-        list_->setCurrentIndex(hits_->index(0));
+        choose(hits_->index(0));
         voice_.say(emptyText());
     };
     find();
     QObject::connect(input_, &QLineEdit::textChanged, this, find);
-    QObject::connect(list_, &QListView::entered, list_, &QListView::setCurrentIndex);
+    QObject::connect(list_, &QListView::entered, this, [this](const QModelIndex& hit) { choose(hit); });
     QObject::connect(list_, &QListView::clicked, this, [this](const QModelIndex& hit) { open(hit); });
 }
 
 /// As high as its longest list, so that it stays while one types.
 int QuickConnect::preferredHeight(int) const {
     return 3 * margin + 4 + inputHeight + mostHits * hitHeight;
+}
+
+void QuickConnect::choose(const QModelIndex& hit) {
+    list_->setCurrentIndex(hit);
+    QString chosen = " "; // without one, the field describes itself by its placeholder
+    if (hit.isValid())
+        chosen = hit.data().toString() + ", " + hit.data(Qt::AccessibleDescriptionRole).toString();
+    // Readers pass over what they know, though the last letter may have cut it short.
+    if (chosen == input_->accessibleDescription()) chosen += ' ';
+    input_->setAccessibleDescription(chosen);
 }
 
 void QuickConnect::open(const QModelIndex& hit) {
@@ -147,7 +157,7 @@ bool QuickConnect::eventFilter(QObject* watched, QEvent* event) {
                                                : 0;
     if (step == 0) return false;
     const int row = std::clamp(list_->currentIndex().row() + step, 0, std::max(0, hits_->rowCount() - 1));
-    list_->setCurrentIndex(hits_->index(row));
+    choose(hits_->index(row));
     return true;
 }
 

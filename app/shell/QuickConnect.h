@@ -27,6 +27,8 @@ class QuickConnect final : public Sheet {
   private:
     class Hits;
 
+    /// Screen readers stay in the field, as the keyboard does: its description tells them what Return opens.
+    void choose(const QModelIndex& hit);
     void open(const QModelIndex& hit);
     /// Stands in the place of hits. Empty when there are some.
     QString emptyText() const;
