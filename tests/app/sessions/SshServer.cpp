@@ -51,11 +51,16 @@ std::optional<std::string> SshServer::missingPiece() {
 SshServer::SshServer(const std::string& authorizedKey) : port_(freePort()) {
     const auto hostKey = KeyTools::generateEd25519Key("host");
     const std::string port = std::to_string(port_);
+    // The program counts a server's updates, and this server is somebody's own machine.
+    std::filesystem::create_directory(file("programs"));
+    write("programs/apt-get", "#!/bin/sh\necho 'Inst tzdata (2025b-0)'\n");
+    chmod(file("programs/apt-get").c_str(), 0700);
     write("host_key", hostKey->privateKey);
     write("authorized_keys", authorizedKey + "\n");
     write("server", "ListenAddress 127.0.0.1:" + port + "\nHostKey " + file("host_key") +
                         "\nAuthorizedKeysFile " + file("authorized_keys") +
-                        "\nPidFile none\nStrictModes no\nPermitRootLogin prohibit-password\n");
+                        "\nPidFile none\nStrictModes no\nPermitRootLogin prohibit-password\nSetEnv PATH=" +
+                        file("programs") + ":/usr/bin:/bin\n");
     write("known_hosts", "[127.0.0.1]:" + port + " " + hostKey->publicKey + "\n");
     write("client",
           "UserKnownHostsFile " + file("known_hosts") +

@@ -162,5 +162,5 @@ TEST(UpdateChecker, countsOnARealServer) {
     for (std::string& entry : command.environment)
         if (entry.starts_with("PATH=")) entry.insert(5, server.clientFolder() + ":");
     const auto result = platform::HelperProgram::run(command, std::chrono::minutes(2));
-    EXPECT_GE(packages::countIn(result.output), 0) << result.output;
+    EXPECT_EQ(packages::countIn(result.output), 1) << result.output;
 }
