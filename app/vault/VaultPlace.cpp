@@ -79,12 +79,12 @@ std::expected<std::filesystem::path, std::error_code> VaultPlace::replace(const 
 }
 
 std::error_code VaultPlace::remove() {
-    std::error_code error;
-    const bool isLink = std::filesystem::is_symlink(file_, error);
+    std::error_code error, ignored;
     std::filesystem::remove(file_, error);
     if (error) return error;
     seen_.reset();
-    if (!isLink) platform::removeDrafts(file_, std::chrono::seconds(0));
+    // Whatever is left, the next start would take for the vault.
+    for (const auto& [written, draft] : platform::draftsOf(file_)) std::filesystem::remove(draft, ignored);
     return {};
 }
 

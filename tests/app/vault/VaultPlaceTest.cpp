@@ -437,6 +437,7 @@ TEST_F(VaultPlaceTest, whatAKilledSaveLeftGoesWithTheVault) {
     EXPECT_TRUE(store.resetLocalCopy());
     EXPECT_TRUE(others().empty());
 
+    leave(-1); // the clock was ahead then, and the vault lay here
     fs::create_directory(disk);
     fs::create_symlink("disk/vault.json", file);
     ASSERT_TRUE(platform::replaceFile(file, ours.json()));
@@ -444,5 +445,6 @@ TEST_F(VaultPlaceTest, whatAKilledSaveLeftGoesWithTheVault) {
     std::ofstream(beside) << ours.json();
     EXPECT_TRUE(freshStore().resetLocalCopy());
     EXPECT_FALSE(fs::is_symlink(file));
+    EXPECT_EQ(freshStore().phase(), VaultStore::Phase::setup);
     EXPECT_TRUE(fs::exists(disk / "vault.json") && fs::exists(beside)) << "other machines may use it";
 }
