@@ -256,13 +256,16 @@ void Buffer::tellRowsMoved(std::span<const RowMove> moves) {
 }
 
 void Buffer::followKnownRows(std::span<const RowMove> moves) {
-    for (std::size_t i = 0; i < known_.starts.size(); ++i) {
-        std::int64_t& row = known_.starts[i].row;
-        const auto next = std::ranges::upper_bound(moves, row, {}, &RowMove::first);
-        if (next == moves.begin() || row > std::prev(next)->last) continue;
-        const std::optional<std::int64_t> movedBy = std::prev(next)->movedBy;
-        if (!movedBy) return known_.starts.resize(i);
-        row += *movedBy;
+    auto& [starts, cursor, line, generation] = known_;
+    for (std::size_t i = starts.size(); i-- > 0;) {
+        const auto next = std::ranges::upper_bound(moves, starts[i].row, {}, &RowMove::first);
+        if (next == moves.begin() || starts[i].row > std::prev(next)->last) continue;
+        if (const std::optional<std::int64_t> movedBy = std::prev(next)->movedBy) {
+            starts[i].row += *movedBy;
+        } else {
+            starts.erase(starts.begin() + static_cast<std::ptrdiff_t>(i));
+            if (i < cursor) --cursor;
+        }
     }
 }
 

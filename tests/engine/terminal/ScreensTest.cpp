@@ -100,6 +100,7 @@ TEST(Screens, letAShellAnswerANewWidth) {
          {15},
          "\r\r\n\r\033[K\r\033[A\033[K\r\033[A\033[K\r$ 23456789abcdefghijkl",
          "1|2|3|4|$ 23456789abcde|~fghijkl"},
+        {"whose rows all fit on one", "$ 23456789abcdefghijkl", {30}, "\r\033[2A\033[J$ ls", "1|2|3|4|$ ls"},
         {"a program without a line editor", "$ 2345678", {5}, "9", "1|2|3|4|$ 234|~56789"},
         {"one that ends its line", "0123456789abc", {8}, "\r\n$", "1|2|3|4|01234567|~89abc|$"},
         {"one that shows how far it is", "[#######.]", {8}, "\r[######]", "1|2|3|4|[######]"},
