@@ -127,7 +127,11 @@ bool Buffer::moveUpToDrawAnew(std::int64_t rows) {
 }
 
 bool Buffer::moveDownToDrawAnew() {
-    if (known_.cursor == 0 || !isOnKnownRow()) return false;
+    if (!isOnKnownRow()) return false;
+    if (known_.cursor == 0) { // the next row is none of it, and lies below all lines of this one
+        setY(knownRowEnd() - 1 - yBase_);
+        return false;
+    }
     setY(known_.starts[--known_.cursor].row - yBase_);
     rememberCursorLine();
     return true;

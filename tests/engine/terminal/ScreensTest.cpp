@@ -103,6 +103,7 @@ TEST(Screens, letAShellAnswerANewWidth) {
         {"whose rows all fit on one", "$ 23456789abcdefghijkl", {30}, "\r\033[2A\033[J$ ls", "1|2|3|4|$ ls"},
         {"a program without a line editor", "$ 2345678", {5}, "9", "1|2|3|4|$ 234|~56789"},
         {"one that ends its line", "0123456789abc", {8}, "\r\n$", "1|2|3|4|01234567|~89abc|$"},
+        {"one that goes on below", "abcdefghi\r\nABC\033[A", {5}, "\r\nX", "1|2|3|4|abcde|~fghi|XBC"},
         {"one that shows how far it is", "[#######.]", {8}, "\r[######]", "1|2|3|4|[######]"},
     };
     for (const auto& [name, prompt, widths, answer, text] : cases) {
