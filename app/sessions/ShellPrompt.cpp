@@ -107,7 +107,7 @@ ShellPrompt::Server ShellPrompt::serverOf(const ShellPrompt& later) const {
     using enum Server;
     const bool isNameless = words_.empty() || place_ == Place::output;
     if (later.place_ == Place::output && place_ != Place::upperRow) // a mere sign like "$"
-        return place_ == Place::output ? same : untold;
+        return isNameless ? same : another;
     if (isNameless) return later.areSure_ ? another : same;
 
     const auto common = std::ranges::count_if(words_, [&](const std::string& word) {

@@ -64,6 +64,7 @@ const LoginCase logins[] = {
 struct SudoTest : testing::Test {
     PasswordPrompts prompts{{.username = "me", .password = "secret"}};
     RecalledLine recalledLine;
+    std::string latestPrompt = "$ ";
 
     SudoTest() { prompts.start({}, {}); }
 
@@ -72,18 +73,20 @@ struct SudoTest : testing::Test {
         EXPECT_EQ(answer.value_or("secret\r"), "secret\r");
         return answer.has_value();
     }
-    bool answers() { return answers(showing(sudoQuestion, {"", "", "$ sudo ls"})); }
+    bool answers() { return answers(showing(sudoQuestion, {"", "", latestPrompt + "sudo ls"})); }
     void sends(const SessionScreen& screen, SentInput input) {
         if (input.beginsLine) recalledLine.begins(screen);
         input.recalled = recalledLine;
         prompts.typed(screen, input);
     }
     void typed(const std::string& line, const std::string& prompt = "$ ") {
+        latestPrompt = prompt;
         sends(showing(prompt), {.beginsLine = true});
         sends(showing(prompt + line), {.endsLine = true, .lines = {line}});
     }
     /// The shell shows the line that the user got with a key, and the user presses Return.
     void recalled(const SessionScreen& shown, const std::string& prompt) {
+        latestPrompt = prompt;
         sends(showing(prompt), {.beginsLine = true});
         sends(shown, {.endsLine = true, .lines = {std::nullopt}});
     }
@@ -396,11 +399,11 @@ TEST_F(SudoTest, isStillAnsweredAfterALineAboutSshBehindANewPrompt) {
 /// A command of the user's own may lead there without a word of ssh, and so may a pane of tmux.
 TEST_F(SudoTest, getsThePasswordOnlyWhereThePromptNamesTheHost) {
     typed("work", "me@here:~$ ");
-    for (const char* prompt : {"me@there:~$ ", "[me@there.example.org ~]$ ", "root@3f2a:/# "}) {
+    for (const char* prompt : {"me@there:~$ ", "[me@there.example.org ~]$ ", "root@3f2a:/# ", "$ "}) {
         typed("sudo ls", prompt);
         EXPECT_FALSE(answers()) << prompt;
     }
-    for (const char* prompt : {"me@here:/srv/me@there$ ", "root@here:/# ", "$ "}) {
+    for (const char* prompt : {"me@here:/srv/me@there$ ", "root@here:/# "}) {
         typed("sudo ls", prompt);
         EXPECT_TRUE(answers()) << prompt;
     }

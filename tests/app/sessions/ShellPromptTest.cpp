@@ -58,6 +58,7 @@ const PromptCase prompts[] = {
     {"~ me@web $ ", "~ me@db $ ", another},
     {"~ ❯                  me@web", "~/code main ❯        me@web"},
     {"~ ❯                  me@web", "~ ❯                   me@db", another},
+    {"~ ❯                  me@web", "~/code ❯ ", untold}, // a long line leaves no room for it
     {"(me@web) ~ $ ", "(me@db) ~ $ ", another},
     {"(web) ~ $ ", "(venv) (web) /etc $ "},
     {"(web) ~ $ ", "(db) ~ $ ", another},
@@ -76,7 +77,7 @@ const PromptCase prompts[] = {
     {"~ $ ", "@types $ "},
     {"~ ❯ ", "~/@types main ❯ "},
     // no word in it: what stands above is a greeting or output, unless it looks like a prompt
-    {"me@web:~$ ", "$ ", untold},
+    {"me@web:~$ ", "$ ", another},
     {"me@web:~$ ", "me in 🌐 db in ~\n❯ ", another},
     {"me@web in ~\n❯ ", "a file\n❯ ", untold},
     {"❯ ", "❮ "},
