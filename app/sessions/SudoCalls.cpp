@@ -148,7 +148,7 @@ void SudoCalls::look(const SessionScreen& screen) {
     if (sentScreen_ && !screen.isBelowTheSame(*sentScreen_))
         for (const std::string& sent : recalled_.sentReadings(screen))
             hasLeft_ |= leads(wasShown(sent) ? sent.substr(0, sent.find('\n')) : sent);
-    if (auto prompt = line_ && home_ ? promptOf(*line_, screen.aboveRow()) : std::nullopt) {
+    if (auto prompt = line_ ? promptOf(*line_, screen.aboveRow()) : std::nullopt) {
         prompt_ = std::move(prompt); // a slow connection may show it only now
         noteWhere({*line_});
     }

@@ -564,6 +564,13 @@ TEST_F(SudoTest, getsNoPasswordOnceTheFirstPromptWasMissed) {
     EXPECT_TRUE(answers()) << "it came before the Return";
     typed("sudo ls", "me@there:~$ ");
     EXPECT_FALSE(answers());
+
+    prompts.start({}, {});
+    typedAhead("sudo ls", "sudo ls");
+    latestPrompt = "me@here:~$ ";
+    EXPECT_TRUE(answers());
+    typed("sudo ls", latestPrompt);
+    EXPECT_TRUE(answers()) << "the first one came before the question";
 }
 
 /// A program that was left by one key, or the Return that chose in a menu.
