@@ -183,21 +183,18 @@ Words launched(Words arguments, const Launcher& launcher) {
     return arguments.subspan(std::min(launcher.operands, arguments.size()));
 }
 
-/// "sudo -S" takes the answer from a pipe, and the shell gets what is typed. Read word by word, since it may
-/// stand behind "env" or in a text for "sh -c".
-bool readsPipe(std::string_view line) {
+/// "sudo -S" takes the answer from a pipe, and the shell gets what is typed.
+bool readsPipe(Words words) {
     const Launcher& sudo = launchers[0];
     const auto isForPipe = [&](std::string_view option) {
         const std::string_view letters = option.substr(0, option.find_first_of(sudo.valueOptions));
         return option == "--stdin" ||
                (option.starts_with('-') && !option.starts_with("--") && letters.contains('S'));
     };
-    const auto pieces = platform::pieces(line, ' ');
-    const Command words(pieces.begin(), pieces.end());
-    for (Words rest = words; !rest.empty();) {
-        const bool isSudo = rest.front().ends_with("sudo");
-        rest = rest.subspan(1);
-        if (isSudo && std::any_of(rest.begin(), launched(rest, sudo).begin(), isForPipe)) return true;
+    while (!words.empty()) {
+        const bool isSudo = words.front().ends_with("sudo");
+        words = words.subspan(1);
+        if (isSudo && std::any_of(words.begin(), launched(words, sudo).begin(), isForPipe)) return true;
     }
     return false;
 }
@@ -290,7 +287,11 @@ Way wayOf(std::string_view line, LineStart start) {
 } // namespace
 
 bool callsSudo(std::string_view line) {
-    return !readsPipe(line) && std::ranges::any_of(Reader(line).commands(), [](const Command& command) {
+    const std::vector<Command> commands = Reader(line).commands();
+    const auto pieces = platform::pieces(line, ' '); // also of a text for "sh -c"
+    if (readsPipe(Command(pieces.begin(), pieces.end())) || std::ranges::any_of(commands, readsPipe))
+        return false;
+    return std::ranges::any_of(commands, [](const Command& command) {
         const Words words = called(command);
         if (words.empty()) return false;
         const std::string_view program = withoutPath(words.front());

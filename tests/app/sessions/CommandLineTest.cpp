@@ -38,6 +38,7 @@ const LineCase lines[] = {
     {"echo secret | sudo -S systemctl restart nginx", nothing}, // reads the pipe
     {"sudo -kS ls <<< secret", nothing},
     {"sudo --stdin ls < file", nothing},
+    {"echo secret | sudo -p 'password for me: ' -S ls", nothing},
     {"sudo id; echo secret | env A=1 sudo -u joe -S ls", nothing},
     {"sudo id; sh -c 'echo secret | sudo -S ls'", nothing},
     {"sudo -u joeS ls -S", sudo},

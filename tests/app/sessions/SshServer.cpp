@@ -53,7 +53,7 @@ SshServer::SshServer(const std::string& authorizedKey) : port_(freePort()) {
     const std::string port = std::to_string(port_);
     // The program counts a server's updates, and this server is somebody's own machine.
     std::filesystem::create_directory(file("programs"));
-    write("programs/apt-get", "#!/bin/sh\necho 'Inst tzdata (2025b-0)'\n");
+    write("programs/apt-get", "#!/bin/sh\necho 'Inst tzdata [2025a-0] (2025b-0)'\n");
     chmod(file("programs/apt-get").c_str(), 0700);
     write("host_key", hostKey->privateKey);
     write("authorized_keys", authorizedKey + "\n");
