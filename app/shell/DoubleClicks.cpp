@@ -10,12 +10,11 @@ namespace tidewell {
 
 DoubleClicks::DoubleClicks() {
     qApp->installEventFilter(this);
-    connect(qApp, &QApplication::focusChanged, this, [this] { timeToSee_.restart(); });
+    connect(qApp, &QApplication::focusChanged, this, [this] { movedAt_ = platform::Clock::now(); });
 }
 
 /// The window is the place to stop it: on the way to a widget it would already move the keyboard.
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event) {
-    if (event->type() == QEvent::Paint) timeToSee_.painted();
     if (!receiver->isWindowType()) return false;
     if (event->type() == QEvent::KeyPress) return isStray(*static_cast<QKeyEvent*>(event));
     if (event->type() == QEvent::MouseButtonRelease) last_.isOver = true;
@@ -49,7 +48,9 @@ bool DoubleClicks::isStray(const QKeyEvent& press) {
     const bool isReturn = press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter;
     QWidget* owner = QApplication::activePopupWidget() ? nullptr : QApplication::focusWidget();
     const bool hasMoved = wasReturn_ && owner != answered_;
-    if (isReturn && hasMoved && (platform::KeyRepeat::isOn() || !timeToSee_.isOver())) return true;
+    const bool isSoon =
+        platform::Clock::now() - movedAt_ < platform::Duration(std::chrono::milliseconds(500));
+    if (isReturn && hasMoved && (platform::KeyRepeat::isOn() || isSoon)) return true;
     wasReturn_ = isReturn;
     answered_ = owner;
     return false;

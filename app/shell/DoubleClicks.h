@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shell/TimeToSee.h"
+#include "platform/Time.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -38,7 +38,7 @@ class DoubleClicks final : public QObject {
 
     bool wasReturn_ = false;     ///< what the person pressed last
     QPointer<QWidget> answered_; ///< had the keyboard then
-    TimeToSee timeToSee_;        ///< where the keyboard is now
+    platform::Instant movedAt_;  ///< the keyboard; who works by ear may have no picture of it
 };
 
 } // namespace tidewell
