@@ -123,6 +123,11 @@ void VaultStore::goOnOnceItAnswers() {
     place_.tell([this, queue = mainQueue_, self = std::weak_ptr(self_)](const VaultPlace&) {
         queue->async([this, self] {
             if (self.expired()) return;
+            // A slow disk may have done it after all, when nobody waited any more.
+            if (!isSaved_ && place_.ask(&VaultPlace::holds, *local_).value_or(false)) {
+                isSaved_ = true;
+                forgetFailure();
+            }
             if (!isSaved_) saveAgain();
             if (phase_ == Phase::setup && readLocalFile()) changed.notify();
         });
@@ -210,9 +215,7 @@ void VaultStore::dismissError() {
 
 VaultStore::Outcome VaultStore::saveAgain() {
     if (phase_ == Phase::setup || (isSaved_ && !isCopyBehind())) return {};
-    // A slow disk may have done it after all, when nobody waited any more.
-    isSaved_ = !isSaved_ && place_.ask(&VaultPlace::holds, *local_).value_or(false);
-    const Outcome saved = isSaved_ ? Outcome() : save(Change::sync);
+    const Outcome saved = save(Change::sync);
     if (saved) forgetFailure();
     return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server
 }
