@@ -54,12 +54,15 @@ TEST(CommandKeys, closeOneTabHoweverLongTheyAreHeld) {
     for (int i = 0; i < 4; ++i) test.sessions.open(host);
     test.ui.setPage(UIState::Page::terminal);
     waitUntil([&] { return test.window.isActiveWindow(); });
-    const auto tell = [&](bool isPress) { // without the presses of Ctrl and Shift
+    const auto tell = [&](bool isPress, bool isRepeat = false) { // without the presses of Ctrl and Shift
         QTest::simulateEvent(test.window.windowHandle(), isPress, Qt::Key_W,
-                             Qt::ControlModifier | Qt::ShiftModifier, {}, false);
+                             Qt::ControlModifier | Qt::ShiftModifier, {}, isRepeat);
     };
     for (const std::size_t left : {3, 2}) {
-        for (int i = 0; i < 3; ++i) tell(true);
+        for (int i = 0; i < 3; ++i) {
+            tell(true);
+            tell(false, true); // as on Wayland
+        }
         EXPECT_EQ(test.sessions.sessions().size(), left);
         tell(false);
     }
