@@ -84,7 +84,9 @@ void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
 void Buffer::learnRows() {
     const std::int64_t cursorRow = yBase_ + y_;
     std::int64_t row = cursorRow;
-    while (row + 1 < lines_.count() && lines_[row + 1].isWrapped()) ++row;
+    const auto goesOn = [&] { return row + 1 < lines_.count() && lines_[row + 1].isWrapped(); };
+    while (goesOn() && lines_[row + 1].getTrimmedLength() > 0) ++row;
+    if (goesOn()) lines_[row + 1].setWrapCause(BufferLine::WrapCause::none); // erased, so the text ends above
     known_ = {.starts = {}, .cursor = static_cast<std::size_t>(row - cursorRow)};
     for (; row >= yBase_; --row) known_.starts.push_back({0, row});
 }
