@@ -26,7 +26,7 @@ void Buffer::resize(Size size) {
     }
 
     // A cursor that waits to wrap stands behind its column: it finds its place there if the line gets longer.
-    x_ += pendingWrap() ? 1 : 0;
+    if (pendingWrap()) setX(x_ + 1);
     savedCursor.x += savedCursor.pendingWrap ? 1 : 0;
 
     lines_.setMaxLength(std::numeric_limits<std::int64_t>::max()); // nothing falls out on the way
@@ -34,7 +34,7 @@ void Buffer::resize(Size size) {
     if (size.cols != cols_) changeWidth(size.cols, length);
     trimToLength(length);
 
-    setPendingWrap(x_ >= size.cols);
+    if (x_ >= size.cols) setPendingWrap(true);
     x_ = std::min(size.cols - 1, x_);
     savedCursor.pendingWrap = savedCursor.x >= size.cols;
     savedCursor.x = std::min(size.cols - 1, savedCursor.x);
@@ -50,6 +50,9 @@ void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
         return;
     }
     if (!isOnKnownRow()) learnRows();
+    // At the beginning of its row a program may draw anew, but also go on to the next line: the cursor stays
+    // with the end of the row.
+    if (known_.starts[known_.cursor] == Position{x_, yBase_ + y_}) pending_ = Pending::drawingAnew;
     const bool followsScreen = yDisp_ == yBase_;
     std::vector<Position> positions{{x_, yBase_ + y_},
                                     {savedCursor.x, std::min(yBase_ + savedCursor.y, lines_.count() - 1)},
@@ -69,7 +72,7 @@ void Buffer::changeWidth(std::int64_t newCols, std::int64_t historyLimit) {
     tellRowsMoved(result.moves);
     known_.starts.assign(result.positions.begin() + others, result.positions.end());
 
-    const Position cursor = result.positions[0];
+    const Position cursor = pendingDrawingAnew() ? Position{0, knownRowEnd() - 1} : result.positions[0];
     const Position saved = result.positions[1];
     yBase_ = std::min(result.positions[2].row, std::max<std::int64_t>(0, cursor.row - y_));
     x_ = cursor.col;

@@ -105,6 +105,7 @@ TEST(Screens, letAShellAnswerANewWidth) {
          {15},
          "\r\nabc",
          "1|2|3|4|$ ls|abc"},
+        {"while it does so", "$ ls -l --all\r\033[K\r\033[A", {8}, "\033[K$ ls", "1|2|3|4|$ ls"},
         {"in a line of several rows",
          "$ 23456789abcdefghijkl\033[A",
          {15},
@@ -113,6 +114,7 @@ TEST(Screens, letAShellAnswerANewWidth) {
         {"whose rows all fit on one", "$ 23456789abcdefghijkl", {30}, "\r\033[2A\033[J$ ls", "1|2|3|4|$ ls"},
         {"a program without a line editor", "$ 2345678", {5}, "9", "1|2|3|4|$ 234|~56789"},
         {"one that ends its line", "0123456789abc", {8}, "\r\n$", "1|2|3|4|01234567|~89abc|$"},
+        {"one that was about to", "0123456789abc\r", {15, 8}, "\n$", "1|2|3|4|01234567|~89abc|$"},
         {"one that goes on below", "abcdefghi\r\nABC\033[A", {5}, "\r\nX", "1|2|3|4|abcde|~fghi|XBC"},
         {"one that shows how far it is", "[#######.]", {8}, "\r[######]", "1|2|3|4|[######]"},
     };
