@@ -91,6 +91,9 @@ bool replaceOnWindowsShare(const fs::path& path, const fs::path& draft) {
 std::expected<std::string, std::error_code> readFile(const fs::path& path) {
     const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
     if (!file) return std::unexpected(lastError());
+    // Linux may know an old length of a file that another machine has replaced, and sshfs ends it there.
+    struct statx fresh{};
+    statx(file.get(), "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &fresh);
     std::string content;
     char buffer[16384];
     for (;;) {
