@@ -49,8 +49,11 @@ OrderlyQuit::OrderlyQuit(std::function<void()> putAway) {
     });
     struct sigaction action{};
     action.sa_handler = noteSignal;
-    action.sa_flags = SA_RESTART | static_cast<int>(SA_RESETHAND); // the second one ends a program that hangs
-    for (const int one : endings) sigaction(one, &action, nullptr);
+    for (const int one : endings) {
+        // The second one ends a program that hangs. But when a terminal closes, some shells send two.
+        action.sa_flags = SA_RESTART | (one == SIGHUP ? 0 : static_cast<int>(SA_RESETHAND));
+        sigaction(one, &action, nullptr);
+    }
     std::signal(SIGPIPE, SIG_IGN); // whoever reads what we print may go first, as the desktop's journal does
     QCoreApplication::instance()->installEventFilter(this);
 }

@@ -34,6 +34,12 @@ TEST_F(OrderlyQuitTest, comesBackToMainWhoeverAsks) {
     for (const int signal : {SIGTERM, SIGINT, SIGHUP})
         EXPECT_EXIT(live([signal] { raise(signal); }), testing::ExitedWithCode(10), "^$") << signal;
     EXPECT_EXIT(live([] {
+                    raise(SIGHUP);
+                    raise(SIGHUP);
+                }),
+                testing::ExitedWithCode(10), "^$")
+        << "the terminal closes";
+    EXPECT_EXIT(live([] {
                     QEvent endOfSession(QEvent::Quit);
                     QSpontaneKeyEvent::setSpontaneous(&endOfSession);
                     QCoreApplication::sendEvent(QCoreApplication::instance(), &endOfSession);
