@@ -78,7 +78,10 @@ class App {
 
 int show(const Surroundings& surroundings, SingleInstance* instance, const InterfaceTest* test) {
     App app(surroundings);
-    const OrderlyQuit quit([&] { app.agent().stop(); });
+    const OrderlyQuit quit([&] {
+        app.agent().stop();
+        app.store().saveAtEnd(VaultStore::lastPatiences);
+    });
     if (test) test->prepare(app.store());
     MainWindow window(app.tools());
     if (instance) instance->onFurtherStart([&](const LaunchToken& token) { bringToFront(window, token); });

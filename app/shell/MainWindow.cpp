@@ -320,7 +320,7 @@ void MainWindow::closeEvent(QCloseEvent* event) {
     });
     QStringList losses;
     if (const auto saved = tools_.store.saveAtEnd(); !saved)
-        losses << tr("%1. Последние изменения пропадут.")
+        losses << tr("%1. Последние изменения могут пропасть.")
                       .arg(QString::fromStdString(saved.error().description()));
     if (const auto& setAside = tools_.store.setAside()) losses << QString::fromStdString(*setAside);
     if (connected > 0)

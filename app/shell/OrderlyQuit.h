@@ -12,7 +12,7 @@ namespace tidewell {
 /// it. One at a time, made after the application.
 ///
 /// When the display vanishes, Qt leaves at once and destroys nothing in `main`. Then, and only then, this
-/// puts away what must not outlive the program.
+/// puts away what must neither outlive the program nor be lost with it.
 class OrderlyQuit final : public QObject {
   public:
     explicit OrderlyQuit(std::function<void()> putAway);

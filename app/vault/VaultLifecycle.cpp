@@ -181,10 +181,15 @@ VaultStore::Outcome VaultStore::resetLocalCopy() {
             VaultError{VaultError::Kind::other, "На его месте уже лежит другое. Теперь открывается оно."});
     }
     const auto error = found ? place_.ask(&VaultPlace::remove) : std::nullopt;
+    if (local_ && found && !error) {
+        isSaved_ = false; // the disk may still remove it, and the person is told that it stays
+        saveLate(platform::Clock::now());
+    }
     if (!error || *error)
         return std::unexpected(
             VaultError{VaultError::Kind::other, error ? error->message() : "Его диск не отвечает."});
     local_.reset();
+    late_.reset();
     isSaved_ = true;
     keychain_.disable();
     lock();

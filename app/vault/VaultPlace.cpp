@@ -66,16 +66,22 @@ void VaultPlace::remember(std::string text) {
     seen_ = {std::move(text), platform::folderId(folder), platform::mountPointOf(folder)};
 }
 
-bool VaultPlace::holds(const LocalFile& vault) const {
-    return seen_ && seen_->text == vault.json() && look().kind == Finding::Kind::asLeft;
-}
-
 std::expected<std::filesystem::path, std::error_code> VaultPlace::replace(const LocalFile& vault,
                                                                           platform::OldFile old) {
     std::string text = vault.json();
     auto kept = platform::replaceFile(file_, text, old);
     if (kept) remember(std::move(text));
     return kept;
+}
+
+bool VaultPlace::replaceLate(const LocalFile& file) {
+    using enum Finding::Kind;
+    const auto found = lookInTurn().kind;
+    bool isThere = found == asLeft && seen_->text == file.json();
+    if (!isThere && (found == asLeft || found == nothing))
+        isThere = replace(file, platform::OldFile::replaced).has_value();
+    endTurn();
+    return isThere;
 }
 
 std::error_code VaultPlace::remove() {

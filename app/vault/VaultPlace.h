@@ -43,12 +43,13 @@ class VaultPlace {
 
     /// From now on this is what was last read there.
     void remember(std::string text);
-    /// This was the last to be written there, and nobody has changed it.
-    bool holds(const LocalFile& vault) const;
 
     /// Returns where the old file is kept, if that was wanted and there was one.
     std::expected<std::filesystem::path, std::error_code> replace(const LocalFile& vault,
                                                                   platform::OldFile old);
+    /// For a vault that may have been written already, when nobody waited any more. Whether it lies there
+    /// now: what others have changed there stays.
+    bool replaceLate(const LocalFile& file);
     /// With what was left of it when the program was killed. Where a link leads everything stays.
     std::error_code remove();
     /// Removes what was last written there, unless another file has come. A link stays.

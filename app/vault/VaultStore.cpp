@@ -5,6 +5,7 @@
 #include <QUrl>
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace tidewell {
 
@@ -54,12 +55,13 @@ VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& set
       // A Qt task runs at once up to its first wait, so what is scheduled always goes through the queue.
       pendingSync_(helpers.mainQueue, [this] { syncNow(); }),
       periodic_(helpers.mainQueue, [this] { tick(); }) {
-    if (!readLocalFile()) goOnOnceItAnswers();
+    readLocalFile();
     moveToTheCurrentServer(settings_);
 }
 
 VaultStore::~VaultStore() {
-    saveAtEnd();
+    agent_.stop(); // a program that is killed while it waits leaves no keys behind
+    saveAtEnd(lastPatiences);
 }
 
 std::vector<HostEntry> VaultStore::visibleHosts() const {
@@ -75,22 +77,29 @@ std::vector<SnippetEntry> VaultStore::visibleSnippets() const {
 }
 
 bool VaultStore::readLocalFile() {
+    if (auto found = place_.ask(&VaultPlace::lookAtStart)) {
+        beginWith(std::move(*found));
+        return true;
+    }
+    lastError_ = "Диск, на котором лежит хранилище, не отвечает. Оно появится, как только он ответит.";
+    onceItAnswers(&VaultPlace::lookAtStart, [this](VaultPlace::Finding found) {
+        if (phase_ != Phase::setup) return;
+        beginWith(std::move(found));
+        changed.notify();
+    });
+    return false;
+}
+
+void VaultStore::beginWith(VaultPlace::Finding found) {
     using enum VaultPlace::Finding::Kind;
     lastError_.reset();
-    auto found = place_.ask(&VaultPlace::lookAtStart);
-    if (!found) {
-        lastError_ = "Диск, на котором лежит хранилище, не отвечает. Оно появится, как только он ответит.";
-        return false;
-    }
-    if (found->kind == unreadable)
+    if (found.kind == unreadable)
         lastError_ = VaultError{VaultError::Kind::corrupted}.description() +
                      ". Он сохранится: новое хранилище не займёт его места.";
-    if (found->kind == noDisk) lastError_ = "Хранилище должно быть в " + found->text + ", но там ничего нет.";
-    if (found->kind == vault) {
-        phase_ = Phase::locked;
-        follow(std::move(*found));
-    }
-    return true;
+    if (found.kind == noDisk) lastError_ = "Хранилище должно быть в " + found.text + ", но там ничего нет.";
+    if (found.kind != vault) return;
+    phase_ = Phase::locked;
+    follow(std::move(found));
 }
 
 void VaultStore::follow(VaultPlace::Finding found) {
@@ -105,9 +114,13 @@ VaultStore::Outcome VaultStore::place(const LocalFile& file) {
         changed.notify();
         return std::unexpected(VaultError{VaultError::Kind::other, "Хранилище уже есть"});
     }
-    if (const auto written = write(file, platform::OldFile::kept); !written) return written;
     settings_.set(setting::syncEnabled, file.email.has_value());
-    return {};
+    const Outcome written = write(file, platform::OldFile::kept);
+    if (written == noAnswer()) {
+        readLocalFile(); // it appears once it is there
+        changed.notify();
+    }
+    return written;
 }
 
 void VaultStore::persist(Change change) {
@@ -115,29 +128,36 @@ void VaultStore::persist(Change change) {
     const Outcome saved = save(change);
     if (saved) return forgetFailure();
     lastError_ = saved.error().description();
-    if (place_.isBusy()) goOnOnceItAnswers();
     changed.notify();
 }
 
-void VaultStore::goOnOnceItAnswers() {
-    place_.tell([this, queue = mainQueue_, self = std::weak_ptr(self_)](const VaultPlace&) {
-        queue->async([this, self] {
-            if (self.expired()) return;
-            // A slow disk may have done it after all, when nobody waited any more.
-            if (!isSaved_ && place_.ask(&VaultPlace::holds, *local_).value_or(false)) {
-                isSaved_ = true;
-                forgetFailure();
-            }
-            if (!isSaved_) saveAgain();
-            if (phase_ == Phase::setup && readLocalFile()) changed.notify();
-        });
+void VaultStore::saveLate(platform::Instant began) {
+    late_ = std::make_shared<const LocalFile>(*local_);
+    const std::weak_ptr latest = late_;
+    const auto replace = [latest](VaultPlace& place) {
+        const auto vault = latest.lock();
+        return vault && place.replaceLate(*vault);
+    };
+    onceItAnswers(replace, [this, latest, began](bool isThere) {
+        const bool wasSlow = std::exchange(isDiskSlow_, platform::Clock::now() - began > 2s);
+        if (latest.expired()) return;
+        if (isThere) return noteSaved();
+        if (!wasSlow) saveAgain(); // else the next tick joins what others have written there
     });
+}
+
+void VaultStore::noteSaved() {
+    isSaved_ = true;
+    late_.reset();
+    forgetFailure();
 }
 
 VaultStore::Outcome VaultStore::save(Change change) {
     if (!local_) return {};
+    const platform::Instant began = platform::Clock::now();
     isSaved_ = false;
-    const auto found = takeOver(place_.ask(&VaultPlace::lookInTurn));
+    late_.reset();
+    const auto found = takeOver(placeToSave().ask(&VaultPlace::lookInTurn));
     const bool hasNews = found == Found::news;
 
     const bool isUnsent = local_->dirty || change == Change::edit || hasNews;
@@ -162,6 +182,7 @@ VaultStore::Outcome VaultStore::save(Change change) {
         scheduleSync(1500ms);
     }
     if (hasNews || isOther) changed.notify();
+    if (written == noAnswer()) saveLate(began);
     return written;
 }
 
@@ -191,13 +212,14 @@ VaultStore::takeOver(std::optional<VaultPlace::Finding> finding) {
 }
 
 VaultStore::Outcome VaultStore::write(const LocalFile& file, platform::OldFile old) {
-    const auto replaced = place_.ask(&VaultPlace::replace, file, old);
+    const auto replaced = placeToSave().ask(&VaultPlace::replace, file, old);
     if (!replaced) return noAnswer();
     const auto& kept = *replaced;
     if (!kept) return notSaved(kept.error().message());
     if (!kept->empty())
         setAside_ = "На месте хранилища лежал другой файл. Он сохранён: " + kept->lexically_normal().string();
     isSaved_ = true;
+    isDiskSlow_ = false;
     return {};
 }
 
@@ -213,16 +235,19 @@ void VaultStore::dismissError() {
     changed.notify();
 }
 
-VaultStore::Outcome VaultStore::saveAgain() {
+VaultStore::Outcome VaultStore::saveAgain(int patiences) {
     if (phase_ == Phase::setup || (isSaved_ && !isCopyBehind())) return {};
-    const Outcome saved = save(Change::sync);
-    if (saved) forgetFailure();
+    place_.insist(patiences);
+    // What is on its way to a slow disk is not written twice.
+    const auto isThere = late_ ? place_.ask(&VaultPlace::replaceLate, *late_) : std::optional(false);
+    const Outcome saved = !isThere ? noAnswer() : *isThere ? Outcome() : save(Change::sync);
+    if (saved) noteSaved();
     return local_ && local_->dirty ? saved : Outcome(); // what was sent comes back from the server
 }
 
-VaultStore::Outcome VaultStore::saveAtEnd() {
+VaultStore::Outcome VaultStore::saveAtEnd(int patiences) {
     hasSetAside_ = false;
-    return saveAgain();
+    return saveAgain(patiences);
 }
 
 std::optional<SyncClient> VaultStore::makeSyncClient(std::string_view email) const {

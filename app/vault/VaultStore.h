@@ -155,11 +155,13 @@ class VaultStore {
     /// Seals the open vault into its file. A failure ends up in `lastError`.
     void persist(Change change);
     /// Brings a save that has failed to its end, if that is possible by now, and joins the open vault with a
-    /// copy at its place that lacks edits. Fails when edits would be lost with the program.
-    Outcome saveAgain();
+    /// copy at its place that lacks edits. Fails when edits would be lost with the program. For that a disk
+    /// gets so many patiences in all, even one that is late already.
+    Outcome saveAgain(int patiences = 0);
     /// The same before the program ends. Nowhere else is the vault then, so another file at its place gives
     /// way once more.
-    Outcome saveAtEnd();
+    Outcome saveAtEnd(int patiences = 1);
+    static constexpr int lastPatiences = 5; ///< of a program that ends whatever comes
 
     /// None when the server's address is unusable. Plain http needs TIDEWELL_ALLOW_HTTP=1 in the environment.
     std::optional<SyncClient> makeSyncClient(std::string_view email) const;
@@ -178,8 +180,19 @@ class VaultStore {
         co_return result;
     }
 
-    /// False while its disk doesn't answer.
+    /// Lets the vault's disk do something that nobody waits for; the main thread hears what came of it.
+    template <typename Call, typename Then>
+    void onceItAnswers(Call call, Then then) {
+        place_.leave(call, [then, queue = mainQueue_, self = std::weak_ptr(self_)](auto found) {
+            queue->async([then, self, found = std::move(found)]() mutable {
+                if (!self.expired()) then(std::move(found));
+            });
+        });
+    }
+
+    /// False while its disk doesn't answer. Then the vault appears later.
     bool readLocalFile();
+    void beginWith(VaultPlace::Finding found);
     /// The file of a locked vault may have changed: another machine works with it, or a backup was put back.
     QCoro::Task<> readAgain();
     /// A locked vault is what was found there, unless edits still wait to be saved.
@@ -208,8 +221,11 @@ class VaultStore {
     /// machines may have put it there.
     bool isCopyBehind() const;
     Outcome write(const LocalFile& file, platform::OldFile old);
-    /// To be called when the vault's disk has given no answer in time.
-    void goOnOnceItAnswers();
+    /// Nobody waits long again for a disk that was too slow for the last save.
+    platform::OnOwnThread<VaultPlace> placeToSave() const { return isDiskSlow_ ? place_.hurried() : place_; }
+    /// Leaves a save that comes too late to the disk's own thread, for the window must not stand still again.
+    void saveLate(platform::Instant began);
+    void noteSaved();
     void forgetFailure();
 
     /// None unless the vault is synchronised.
@@ -241,8 +257,10 @@ class VaultStore {
     bool hasSetAside_ = false;       ///< two open programs would push each other's file aside for ever
     std::optional<MasterKeys> keys_; ///< exactly while the vault is unlocked
     std::optional<LocalFile> local_;
-    bool isSaved_ = true;       ///< whether its file holds the same
-    std::uint64_t unlocks_ = 0; ///< so many until now: tells an answer that it comes too late
+    bool isSaved_ = true;                   ///< whether its file holds the same
+    std::shared_ptr<const LocalFile> late_; ///< the same, on its way to the file while nobody waits
+    bool isDiskSlow_ = false;               ///< too slow for the last save
+    std::uint64_t unlocks_ = 0;             ///< so many until now: tells an answer that it comes too late
     bool isSyncing_ = false;
     bool isAccountLost_ = false;
     platform::BootClock::time_point lastSynced_;

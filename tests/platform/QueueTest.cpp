@@ -87,13 +87,31 @@ TEST(OnOwnThread, givesNoAnswerWhileItsObjectWaitsForEver) {
     };
     EXPECT_EQ(hurried.ask(wait), std::nullopt);
     EXPECT_TRUE(hurried.isBusy());
-    EXPECT_EQ(hurried.ask([](int&) { return 7; }), std::nullopt);
+    EXPECT_EQ(hurried.ask([](int& number) { return ++number; }), std::nullopt);
     int last = 0;
     hurried.tell([&](int number) { last = number; });
     answer.release();
     queue->sync([] {});
     EXPECT_FALSE(hurried.isBusy());
     EXPECT_EQ(last, 6) << "what has begun comes to its end, and nothing else was done";
+}
+
+TEST(OnOwnThread, isWaitedForByWhoInsists) {
+    OnOwnThread<int> object(1, std::make_shared<SerialQueue>("test"), std::chrono::hours(1));
+    std::binary_semaphore goesOn{0};
+    const auto wait = [&](int& number) {
+        goesOn.acquire();
+        return ++number;
+    };
+    int late = 0;
+    object.leave(wait, [&](int number) { late = number; });
+    EXPECT_EQ(object.ask([](int&) { return 7; }), std::nullopt);
+    const std::jthread other([&] {
+        std::this_thread::sleep_for(20ms);
+        goesOn.release();
+    });
+    object.insist(1);
+    EXPECT_EQ(object.ask([&](int& number) { return number + late; }), 4);
 }
 
 TEST(Timer, firesForItsLastMomentOnly) {

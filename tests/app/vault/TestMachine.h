@@ -24,6 +24,7 @@ struct StandInAgent final : KeyAgent {
 struct StandInDisk final : platform::Queue {
     std::optional<std::vector<platform::Job>> waiting; ///< while it hangs
     std::optional<int> jobsToHang;
+    bool answersNext = false; ///< the next job finds it well again
 
     void hang() { waiting.emplace(); }
     void hangAfter(int jobs) { jobsToHang = jobs; }
@@ -35,6 +36,7 @@ struct StandInDisk final : platform::Queue {
     void async(platform::Job job) override {
         if (jobsToHang && (*jobsToHang)-- == 0) hang();
         waiting ? waiting->push_back(std::move(job)) : job();
+        if (waiting && answersNext) answer();
     }
     Delayed at(platform::Instant, platform::Job) override { std::abort(); }
     bool cancel(Delayed) override { return false; }

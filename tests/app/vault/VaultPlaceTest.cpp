@@ -197,17 +197,72 @@ TEST_F(VaultPlaceTest, nobodyWaitsForADiskThatHangs) {
 }
 
 TEST_F(VaultPlaceTest, aSaveThatASlowDiskMakesTooLateCounts) {
-    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
-    VaultStore store = freshStore();
+    for (const int jobsInTime : {0, 1}) { // it is read, and then written
+        VaultStore store = storeOn(ours.json());
+        EXPECT_TRUE(store.openLocal(ours.keys));
+        vaultDisk->hangAfter(jobsInTime);
+        for (const char* name : {"a", "b"}) store.saveSnippet({.name = name});
+        EXPECT_TRUE(store.lastError());
+        vaultDisk->answer();
+        const std::string late = textOf(file);
+        EXPECT_EQ(snippetsIn(file), (Names{"a", "b"}));
+        vaultDisk->hang(); // the main thread would stand still again
+        waitUntil([&] { return !store.lastError(); });
+        vaultDisk->answer();
+        store.tick();
+        EXPECT_EQ(textOf(file), late) << "a disk that is always so slow would never be done";
+    }
+}
+
+TEST_F(VaultPlaceTest, aLateSaveLeavesWhatOthersHaveWritten) {
+    const Sealed changed("0123456789abcdef", {.snippets = {{.name = "there"}}});
+    VaultStore store = storeOn(ours.json());
     EXPECT_TRUE(store.openLocal(ours.keys));
-    vaultDisk->hangAfter(1); // it is read in time, and then written
-    store.saveSnippet({.name = "a"});
-    EXPECT_TRUE(store.lastError());
+    vaultDisk->hang();
+    store.saveSnippet({.name = "here"});
+    ASSERT_TRUE(platform::replaceFile(file, changed.json()));
     vaultDisk->answer();
-    const std::string late = textOf(file);
-    EXPECT_EQ(snippetsIn(file), Names{"a"});
+    EXPECT_EQ(textOf(file), changed.json());
     waitUntil([&] { return !store.lastError(); });
-    EXPECT_EQ(textOf(file), late) << "a disk that is always so slow would never be done";
+    EXPECT_EQ(snippetsIn(file), (Names{"here", "there"}));
+}
+
+TEST_F(VaultPlaceTest, aVaultThatASlowDiskMakesTooLateAppears) {
+    VaultStore store = freshStore();
+    vaultDisk->hangAfter(1); // it is read in time, and then written
+    EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret(password)))),
+              "Не удалось сохранить хранилище: его диск не отвечает");
+    EXPECT_EQ(store.phase(), VaultStore::Phase::setup);
+    vaultDisk->answer();
+    waitUntil([&] { return store.phase() == VaultStore::Phase::locked; });
+    EXPECT_TRUE(QCoro::waitFor(store.unlock(secret(password))));
+}
+
+TEST_F(VaultPlaceTest, aVaultThatCouldNotBeDeletedInTimeStays) {
+    VaultStore store = storeOn(ours.json());
+    vaultDisk->hangAfter(1); // it is read in time, and then removed
+    EXPECT_EQ(complaint(store.resetLocalCopy()), "Его диск не отвечает.");
+    vaultDisk->answer();
+    EXPECT_EQ(textOf(file), ours.json());
+}
+
+TEST_F(VaultPlaceTest, theEndWaitsForADiskThatIsStillSaving) {
+    struct EndingAgent final : KeyAgent {
+        explicit EndingAgent(StandInDisk& vaultDisk) : disk(vaultDisk) {}
+        void sync(std::vector<SSHKeyEntry>) override {}
+        void stop() override { disk.answersNext = true; }
+        StandInDisk& disk;
+    } ending(*vaultDisk);
+    ASSERT_TRUE(platform::replaceFile(file, ours.json()));
+    std::optional<VaultStore> store(
+        std::in_place, *surroundings, settings,
+        VaultStore::Helpers{mainQueue, http, ending, hardware, vaultDisk, std::chrono::seconds(1)});
+    EXPECT_TRUE(store->openLocal(ours.keys));
+    vaultDisk->hang();
+    store->saveSnippet({.name = "a"});
+    EXPECT_EQ(snippetsIn(file), Names());
+    store.reset();
+    EXPECT_EQ(snippetsIn(file), Names{"a"});
 }
 
 TEST_F(VaultPlaceTest, aVaultWhoseDiskHangsAtTheStartAppearsLater) {
@@ -220,7 +275,9 @@ TEST_F(VaultPlaceTest, aVaultWhoseDiskHangsAtTheStartAppearsLater) {
     EXPECT_EQ(complaint(QCoro::waitFor(store.create(secret("new")))),
               "Не удалось сохранить хранилище: его диск не отвечает");
     vaultDisk->answer();
+    vaultDisk->hang(); // again
     waitUntil([&] { return store.phase() == VaultStore::Phase::locked; });
+    vaultDisk->answer();
     EXPECT_EQ(store.lastError(), std::nullopt);
     EXPECT_EQ(textOf(file), ours.json());
 }

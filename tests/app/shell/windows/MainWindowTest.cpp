@@ -596,7 +596,7 @@ TEST(MainWindow, quitsWithoutAskingOnlyWhenEditsAreSaved) {
         if (isLocked) machine.store.lock();
         test.window.close();
         EXPECT_TRUE(test.window.isVisible());
-        EXPECT_TRUE(shows(test, "Последние изменения пропадут"));
+        EXPECT_TRUE(shows(test, "Последние изменения могут пропасть"));
         test.press("Отмена");
     }
     std::filesystem::rename(folder.string() + "-away", folder);
