@@ -21,8 +21,9 @@ std::optional<FileLock> FileLock::toReplace(const std::filesystem::path& path) {
     const std::filesystem::path folder = behindLinks(path).parent_path();
     Descriptor opened(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!opened) return std::nullopt;
-    // A holder needs it for some milliseconds. One that was stopped must not stop the others.
-    for (int tries = 0; tries < 200; ++tries) {
+    // A holder needs it for some milliseconds, or seconds on a busy disk. One that was stopped must not stop
+    // the others.
+    for (int tries = 0; tries < 1000; ++tries) {
         if (flock(opened.get(), LOCK_EX | LOCK_NB) == 0) return FileLock(std::move(opened));
         if (errno != EWOULDBLOCK) return std::nullopt;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));

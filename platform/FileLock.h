@@ -18,8 +18,8 @@ class FileLock {
     static std::expected<FileLock, std::error_code> tryLock(const std::filesystem::path& path,
                                                             int folder = AT_FDCWD);
 
-    /// Waits for the turn to replace the file that lies there, a second at most. None after that, without its
-    /// folder, and on a disk without locks.
+    /// Waits for the turn to replace the file that lies there, five seconds at most. None after that, without
+    /// its folder, and on a disk without locks.
     static std::optional<FileLock> toReplace(const std::filesystem::path& path);
 
   private:
