@@ -64,17 +64,21 @@ std::vector<std::string> wordsIn(std::string_view text) {
 
 struct Names {
     std::vector<std::string> words{};
-    bool areSure = false; ///< they name the server, and no folder, branch or environment
+    bool areSure = false;  ///< they name the server, and no folder, branch or environment
+    bool areFirst = false; ///< they stand before the folder
 };
 
 Names namesIn(std::string_view row) {
     if (const std::string_view server = serverIn(row); !server.empty())
-        return {.words = {std::string(server)}, .areSure = true};
+        return {.words = {std::string(server)},
+                .areSure = true,
+                .areFirst = findFolder(row.substr(row.find(server))) != row.npos};
     const std::string whole = withoutBrackets(row);
     const std::string_view text = whole;
     const std::size_t folder = std::min(findFolder(text), text.size());
+    const bool areFirst = folder < text.size() && !text.starts_with('(');
     if (auto words = wordsIn(text.substr(0, folder)); !words.empty())
-        return {.words = std::move(words), .areSure = folder < text.size() && !text.starts_with('(')};
+        return {.words = std::move(words), .areSure = areFirst, .areFirst = areFirst};
     return {.words = wordsIn(text.substr(std::min(text.find_first_of(" ])", folder), text.size())))};
 }
 
@@ -97,6 +101,7 @@ ShellPrompt::ShellPrompt(std::string_view row, std::string_view above) {
     }
     words_ = std::move(names.words);
     areSure_ = names.areSure;
+    areFirst_ = names.areFirst;
 
     row = platform::trimmed(row);
     const bool isQuestion = row.empty() || std::string_view(":?]").contains(row.back()); // "[y/N]"
@@ -114,8 +119,9 @@ ShellPrompt::Server ShellPrompt::serverOf(const ShellPrompt& later) const {
         return std::ranges::find(later.words_, word) != later.words_.end();
     });
     if (common == std::ssize(words_)) return same;
-    const bool isOutput = later.place_ == Place::output && common == 0; // some shells take the upper row away
-    return later.words_.empty() || isOutput ? untold : another;
+    // Some shells take the upper row away, and a long folder may leave no room for what stands behind it.
+    const bool mayBeHidden = later.place_ == Place::output ? common == 0 : later.words_.empty() && !areFirst_;
+    return mayBeHidden ? untold : another;
 }
 
 } // namespace tidewell

@@ -27,6 +27,7 @@ class ShellPrompt {
 
     std::vector<std::string> words_; ///< the server alone where it reads "me@web"
     bool areSure_ = false;           ///< they are no folder, branch or environment
+    bool areFirst_ = false;          ///< before the folder, which leaves them there however long it is
     Place place_ = Place::row;
     bool isOfShell_ = false;
 };

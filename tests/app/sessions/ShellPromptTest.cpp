@@ -24,6 +24,7 @@ const PromptCase prompts[] = {
     {"me@web:~$ ", "root@web:/# "},
     {"me@web:~$ ", "me@db:~$ ", another},
     {"me@web:~$ ", "bash-5.2$ ", another},
+    {"me@web:~$ ", "➜  ~ ", another},
     {"web1:~$ ", "web2:~$ ", another},
     {"me@web ~ % ", "me@web log % "},
     // Red Hat
@@ -48,6 +49,7 @@ const PromptCase prompts[] = {
     {"me in 🌐 web in ~\n❯ ", "me in 🌐 web in proj on  main [!] took 5s\n❮ "},
     {"me in 🌐 web in ~\n❯ ", "me in 🌐 db in proj on  main\n❯ ", another},
     {"me@web in ~\n❯ ", "me@db in ~\n❯ ", another},
+    {"me@web in ~\n❯ ", "~ $ ", another},
     {"~ me@web\n❯ ", "~/code main* me@web 5s\n❯ "},
     {"~ me@web\n❯ ", "~ me@db\n❯ ", another},
     // Kali
