@@ -117,6 +117,7 @@ std::optional<std::string> InputFilter::acceptSuggestion(std::string_view input)
 void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& screen) {
     SentInput sent{.beginsLine = lineBuffer_.text() == ""};
     if (sent.beginsLine && input != "\r") beginLine(screen);
+    sent.isBelowOutput = screen.firstRow == sentAt_;
     bool endsAny = false;
     lineBuffer_.type(input, [&] {
         submit(sent, screen);

@@ -12,6 +12,7 @@ namespace tidewell {
 struct SentInput {
     bool beginsLine = false;    ///< nothing stood in the line before
     bool endsLine = false;      ///< a Return is the last thing in it
+    bool isBelowOutput = false; ///< of the command before, where a program may ask something
     bool startsCommand = false; ///< one of its lines stood at the prompt for all to see
     bool opensEditor = false;   ///< for the line; bash runs what that leaves, without a Return
     /// The lines that it ends. None for one that only the shell knows, which recalled or completed it.

@@ -54,7 +54,7 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     if (input.lines.empty()) return;
 
     missUnseen(screen);
-    noteShown(input.lines.front(), screen);
+    noteShown(input, screen);
     for (const auto& next : input.lines | std::views::drop(1)) { // of which the screen shows nothing
         command_ = next;
         noteSent(next, {next.value_or("")}, screen);
@@ -91,12 +91,15 @@ void SudoCalls::missUnseen(const SessionScreen& screen) {
 }
 
 /// The line at the cursor is sent.
-void SudoCalls::noteShown(const std::optional<std::string>& typed, const SessionScreen& screen) {
+void SudoCalls::noteShown(const SentInput& input, const SessionScreen& screen) {
+    const std::optional<std::string>& typed = input.lines.front();
+    SessionScreen shown = screen;
+    if (input.isBelowOutput && command_ == "") shown.above.clear(); // a program asks, like a pager
     command_ = command_ && typed ? std::optional(*command_ + *typed) : std::nullopt;
     const bool beginsAnywhere = !command_ && !prompt_ && !screen.isAlternate && screen.prompt().empty();
     if (beginsAnywhere) hasLeft_ |= leadsElsewhere(screen.line, LineStart::unknownPrompt);
 
-    const std::vector<std::string> lines = readings(screen);
+    const std::vector<std::string> lines = readings(std::move(shown));
     // The first key may have come before the prompt, or have switched to another window of tmux.
     const bool isPromptLate = screen.isAlternate ? home_.has_value() : !prompt_;
     if (auto prompt = promptOf(lines.back(), {screen.above.back(), screen.line}); prompt && isPromptLate)

@@ -41,7 +41,7 @@ class SudoCalls {
 
     void begin(const SessionScreen& screen);
     void missUnseen(const SessionScreen& screen);
-    void noteShown(const std::optional<std::string>& typed, const SessionScreen& screen);
+    void noteShown(const SentInput& input, const SessionScreen& screen);
     std::vector<std::string> readings(SessionScreen screen) const;
     void noteSent(const std::optional<std::string>& typed, const std::vector<std::string>& lines,
                   const SessionScreen& screen);

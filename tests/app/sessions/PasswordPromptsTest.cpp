@@ -516,6 +516,19 @@ TEST_F(SudoTest, isAnsweredInAnotherShell) {
     EXPECT_FALSE(answers()) << "that was one of the other server";
 }
 
+/// The page shows a line like that.
+TEST_F(SudoTest, isStillAnsweredAfterKeysForAPager) {
+    const std::vector<std::string> page{"$ git log", "ssh there", "and more"};
+    for (const char* keys : {"", " ", "jj"}) {
+        prompts.start({}, {});
+        typed("git log");
+        sends(showing(":", page), {.beginsLine = true});
+        sends(showing(":", page), {.endsLine = true, .isBelowOutput = true, .lines = {keys}});
+        typed("sudo ls");
+        EXPECT_TRUE(answers()) << keys;
+    }
+}
+
 TEST_F(SudoTest, getsNoPasswordBehindTheFirstPromptWithAName) {
     typed("work", "➜  ~ ");
     typed("sudo ls", "me@there:~$ ");
