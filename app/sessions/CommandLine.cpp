@@ -301,7 +301,9 @@ bool callsSudo(std::string_view line) {
 
 bool startsShell(std::string_view line) {
     const auto isOption = [](std::string_view word) { return word.starts_with('-'); };
+    const auto setsPrompt = [](std::string_view word) { return word.starts_with("PS1="); };
     return std::ranges::any_of(Reader(line).commands(), [&](const Command& command) {
+        if (std::ranges::any_of(command, setsPrompt)) return true;
         const Words words = called(command);
         return !words.empty() && isAmong(shells, withoutPath(words.front())) &&
                std::ranges::all_of(words.subspan(1), isOption); // and no script

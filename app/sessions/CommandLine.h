@@ -11,7 +11,8 @@ namespace tidewell {
 /// a sudo that reads the answer from a pipe.
 bool callsSudo(std::string_view line);
 
-/// One of its commands is another shell on the same machine, which may have another prompt.
+/// One of its commands is another shell on the same machine, which may have another prompt, or gives one to
+/// this shell.
 bool startsShell(std::string_view line);
 
 enum class LineStart {

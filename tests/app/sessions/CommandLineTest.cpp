@@ -111,7 +111,7 @@ TEST(CommandLine, tellsWhatIsCalled) {
 }
 
 TEST(CommandLine, mayStartAnotherShell) {
-    for (const char* line : {"bash", "exec /bin/zsh -l", "cd /; fish"})
+    for (const char* line : {"bash", "exec /bin/zsh -l", "cd /; fish", "export PS1='$ '"})
         EXPECT_TRUE(startsShell(line)) << line;
     for (const char* line : {"", "bash deploy.sh", "sh -c 'ssh evil'", "bash-completion", "man bash"})
         EXPECT_FALSE(startsShell(line)) << line;
