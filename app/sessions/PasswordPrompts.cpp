@@ -120,7 +120,7 @@ bool showsRefusal(const SessionScreen& screen) {
 void PasswordPrompts::start(platform::Instant now, const std::optional<std::string>& command) {
     startedAt_ = now;
     sentLogin_ = sentSudo_ = gaveUpSudo_ = false;
-    calls_ = SudoCalls(command && mentionsSudo(*command) ? std::optional("") : std::nullopt);
+    calls_ = SudoCalls(command && mentionsSudo(*command) ? std::optional("") : std::nullopt, calls_.home());
 }
 
 void PasswordPrompts::change(const std::string& password) {

@@ -20,9 +20,12 @@ namespace tidewell {
 /// the host itself.
 class PasswordPrompts {
   public:
-    explicit PasswordPrompts(const HostEntry& host)
-        : password_(host.password), auth_(host.auth), user_(host.username) {}
+    /// With what an earlier login to the same host has found.
+    explicit PasswordPrompts(const HostEntry& host, std::optional<ShellPrompt> home = {})
+        : password_(host.password), auth_(host.auth), user_(host.username), calls_({}, std::move(home)) {}
 
+    /// The first prompt of the host's own shell.
+    const std::optional<ShellPrompt>& home() const { return calls_.home(); }
     /// The vault has another one by now.
     void change(const std::string& password);
     /// ssh was started, perhaps with a command of its own.

@@ -71,7 +71,7 @@ void SudoCalls::begin(const SessionScreen& screen) {
     if (!recalled_.wantsMore(screen)) {
         // Nobody saw where the last one was sent, so the first prompt to be seen may be another server's.
         const bool hasSent = sentScreen_ && !sentScreen_->isAlternate && command_ != "\n";
-        hasLeft_ |= hasSent && !home_ && !prompt_;
+        hasLeft_ |= hasSent && awaitsHome() && !prompt_;
         command_ = "";
         prompt_.reset();
         if (!isAhead)
@@ -124,7 +124,7 @@ std::vector<std::string> SudoCalls::readings(SessionScreen screen) const {
 /// One reading that leads elsewhere is enough.
 void SudoCalls::noteSent(const std::optional<std::string>& typed, const std::vector<std::string>& lines,
                          const SessionScreen& screen) {
-    noteWhere(lines);
+    noteWhere(lines, screen.isAlternate);
     const bool isKnown = typed && !hasFound_;
     line_.reset();
     for (const std::string& line : lines) {
@@ -136,11 +136,14 @@ void SudoCalls::noteSent(const std::optional<std::string>& typed, const std::vec
 }
 
 /// An alias or a window of tmux may have led away, which only the prompt tells.
-void SudoCalls::noteWhere(const std::vector<std::string>& lines) {
-    if (!prompt_) return;                            // the line was typed ahead
-    if (std::ranges::all_of(lines, isBlank)) return; // a greeting may wait for a mere Return
-    if (!home_ && !prompt_->isOfShell()) return;     // and a menu for a choice
-    if (!home_) home_ = prompt_;
+void SudoCalls::noteWhere(const std::vector<std::string>& lines, bool isAlternate) {
+    if (!prompt_) return;                              // the line was typed ahead
+    if (std::ranges::all_of(lines, isBlank)) return;   // a greeting may wait for a mere Return
+    if (awaitsHome() && !prompt_->isOfShell()) return; // and a menu for a choice
+    // A login may begin in a tmux, which still stands where the one before has left it.
+    if (!home_ || (!login_ && !isAlternate)) home_ = prompt_;
+    if (!login_) login_ = home_;
+    if (login_->serverOf(*prompt_) == ShellPrompt::Server::same) home_ = login_; // a shell inside has ended
     const auto server = home_->serverOf(*prompt_);
     if (server != ShellPrompt::Server::untold) isHere_ = server == ShellPrompt::Server::same;
     if (isHere_ && std::ranges::any_of(lines, startsShell)) home_.reset(); // that has a prompt of its own
@@ -153,7 +156,7 @@ void SudoCalls::look(const SessionScreen& screen) {
             hasLeft_ |= leads(wasShown(sent) ? sent.substr(0, sent.find('\n')) : sent);
     if (auto prompt = line_ ? promptOf(*line_, screen.aboveRow()) : std::nullopt) {
         prompt_ = std::move(prompt); // a slow connection may show it only now
-        noteWhere({*line_});
+        noteWhere({*line_}, screen.isAlternate);
     }
     if (!unseen_) return;
     if (const auto line = RecalledLine::completed(unseen_->line, screen)) {

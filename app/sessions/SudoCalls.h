@@ -18,8 +18,13 @@ namespace tidewell {
 /// back, and the other side prints there.
 class SudoCalls {
   public:
-    /// A login may begin with such a line, which is the application's own and stands nowhere.
-    explicit SudoCalls(std::optional<std::string> line = {}) : line_(std::move(line)) {}
+    /// A login may begin with such a line, which is the application's own and stands nowhere. `home` is that
+    /// of the login before.
+    explicit SudoCalls(std::optional<std::string> line = {}, std::optional<ShellPrompt> home = {})
+        : line_(std::move(line)), home_(std::move(home)) {}
+
+    /// The first prompt of the login's own shell.
+    const std::optional<ShellPrompt>& home() const { return login_ ? login_ : home_; }
 
     /// The user is about to send something.
     void sent(const SessionScreen& screen, const SentInput& input);
@@ -45,7 +50,8 @@ class SudoCalls {
     std::vector<std::string> readings(SessionScreen screen) const;
     void noteSent(const std::optional<std::string>& typed, const std::vector<std::string>& lines,
                   const SessionScreen& screen);
-    void noteWhere(const std::vector<std::string>& lines);
+    bool awaitsHome() const { return !home_ || !login_; }
+    void noteWhere(const std::vector<std::string>& lines, bool isAlternate);
     bool wasShown(std::string_view sent) const;
 
     std::optional<std::string> line_;
@@ -59,8 +65,10 @@ class SudoCalls {
     std::optional<Unseen> unseen_;      ///< until the shell has shown it
     bool hasLeft_ = false;              ///< a line led to another machine
     std::optional<ShellPrompt> prompt_; ///< of the present command; none where it is typed ahead
-    std::optional<ShellPrompt> home_;   ///< the shell's first
-    bool isHere_ = true;                ///< by the latest prompt that tells
+    std::optional<ShellPrompt> login_;  ///< the first one of the login's own shell
+    /// The same for the shell that is used now, and for the login before until this one has its own.
+    std::optional<ShellPrompt> home_;
+    bool isHere_ = true; ///< by the latest prompt that tells
 };
 
 } // namespace tidewell

@@ -40,6 +40,13 @@ bool answersItself(std::string_view commands) {
            (lastLine != commands.npos && commands.substr(0, lastLine).contains("sudo"));
 }
 
+bool isSameLogin(const HostEntry& one, const HostEntry& other) {
+    const auto login = [](const HostEntry& host) {
+        return std::tie(host.hostname, host.port, host.username, host.jumpHostId);
+    };
+    return login(one) == login(other);
+}
+
 } // namespace
 
 /// Passes on what the view tells its owner.
@@ -139,9 +146,10 @@ void TerminalSession::start() {
 
 void TerminalSession::reconnect() {
     if (auto login = latestLogin ? latestLogin() : std::nullopt) {
+        const auto home = isSameLogin(login->host, host_) ? passwords_.home() : std::nullopt;
         host_ = std::move(login->host);
         start_ = std::move(login->start);
-        passwords_ = PasswordPrompts(host_);
+        passwords_ = PasswordPrompts(host_, home);
         setTitle(name());
     }
     view_->feed("\r\n"); // below the banner
@@ -151,10 +159,7 @@ void TerminalSession::reconnect() {
 }
 
 void TerminalSession::hostChanged(const HostEntry& latest) {
-    const auto login = [](const HostEntry& host) {
-        return std::tie(host.hostname, host.port, host.username, host.jumpHostId);
-    };
-    if (latest.password == host_.password || login(latest) != login(host_)) return;
+    if (latest.password == host_.password || !isSameLogin(latest, host_)) return;
     host_.password = latest.password;
     passwords_.change(latest.password);
 }

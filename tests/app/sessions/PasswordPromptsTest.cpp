@@ -514,6 +514,36 @@ TEST_F(SudoTest, isAnsweredInAnotherShell) {
     typed("bash", "me@there:~$ ");
     typed("sudo ls", "me@there:~$ ");
     EXPECT_FALSE(answers()) << "that was one of the other server";
+    prompts.start({}, {});
+    typed("bash", "➜  ~ ");
+    typed("exit", "me@here:~$ ");
+    typed("sudo ls", "➜  projects ");
+    EXPECT_TRUE(answers()) << "it has ended";
+}
+
+/// The login itself may start tmux, which then stands where the connection was lost.
+TEST_F(SudoTest, knowsTheHostInATmuxByTheLoginBefore) {
+    const auto typedInTmux = [&](const std::string& line, const std::string& prompt) {
+        SessionScreen screen = showing(prompt);
+        screen.isAlternate = true;
+        sends(screen, {.beginsLine = true});
+        screen = showing(prompt + line);
+        screen.isAlternate = true;
+        sends(screen, {.endsLine = true, .lines = {line}});
+        latestPrompt = prompt;
+    };
+    typedInTmux("work", "me@here:~$ ");
+    for (int login = 0; login < 2; ++login) {
+        prompts.start({}, {});
+        prompts.start({}, {}); // the one before has failed
+        typedInTmux("sudo ls", "me@there:~$ ");
+        EXPECT_FALSE(answers());
+        typedInTmux("sudo ls", "me@here:~$ ");
+        EXPECT_TRUE(answers());
+    }
+    prompts.start({}, {});
+    typed("sudo ls", "me@renamed:~$ ");
+    EXPECT_TRUE(answers()) << "no tmux";
 }
 
 /// The page shows a line like that.

@@ -168,6 +168,52 @@ TEST_F(TerminalSessionTest, typesTheSudoPasswordHoweverTheShellCameToTheLine) {
     press({"mine", "\r"}, "sudo three got <mine>");
 }
 
+/// The login itself starts tmux, which outlives the connection and shows what it showed before.
+TEST_F(TerminalSessionTest, typesNoSudoPasswordWhereATmuxStillShowsAnotherServer) {
+    if (access("/usr/bin/script", X_OK) != 0) GTEST_SKIP() << "no script";
+    const std::string place = surroundings->applicationFolder / "place", start = place + ".start";
+    ASSERT_TRUE(platform::replaceFile(start, R"(
+        PS1="me@$WHERE:~$ "
+        sudo() { read -rsp '[sudo] password for me: ' answer; echo; echo "$WHERE got <$answer>"; }
+    )"));
+    const std::string shell =
+        "exec script -qc 'stty sane; exec bash --noprofile --rcfile " + start + " -i' /dev/null";
+    const SSHLaunch launch{.executable = "/bin/sh",
+                           .args = {"-c", "WHERE=$(cat " + place + ") || exit; export WHERE TERM=xterm; " +
+                                              afterLogin("printf '\\033[?1049h\\033[H\\033[J'; " + shell)},
+                           .env = {"PATH=/usr/bin:/bin"}};
+    TerminalSession::Login login{.host = {.hostname = "web", .password = "stored"},
+                                 .start = {.launch = launch, .reconnectLaunch = launch}};
+    const auto session = open(login.host, login.start);
+    session->latestLogin = [&] { return login; };
+    const auto run = [&](const std::string& where, const std::string& line, const std::string& shown) {
+        waitFor(*session, Kind::closed); // no server was there
+        ASSERT_TRUE(platform::replaceFile(place, where));
+        session->reconnect();
+        waitForText(*session, "me@" + where + ":~$");
+        session->view().send(line);
+        waitForText(*session, "$ " + line);
+        session->view().send("\r");
+        waitForText(*session, shown);
+    };
+    const auto loseConnection = [&] {
+        std::filesystem::remove(place);
+        session->view().terminate();
+        waitFor(*session, Kind::closed);
+        session->reconnect();
+    };
+    run("web", "work", "not found");
+    loseConnection();
+    run("db", "sudo id", "password for me:");
+    session->view().send("mine\r");
+    waitForText(*session, "db got <mine>");
+    loseConnection();
+    run("web", "sudo id", "web got <stored>");
+    loseConnection();
+    login.host.hostname = "db";
+    run("db", "sudo id", "db got <stored>");
+}
+
 TEST_F(TerminalSessionTest, soundsWhenAReturnIsHeldBackAndWhenALongCommandIsOver) {
     settings.set("longCommandSeconds", 0.0);
     const auto session = openScript("PS1='$ ' exec bash --norc -i");
