@@ -205,8 +205,9 @@ void TerminalSession::handleOutput() {
 
 void TerminalSession::noteSent(const SentInput& sent, const SessionScreen& screen) {
     if (sent.startsCommand) commandTimer_.begin(Clock::now());
-    // What ssh itself reads, like a "yes" for a new server, never reaches a sudo.
-    const bool isForSsh = state_.kind == SessionState::Kind::connecting && view_->sshTerminalUse().isAsking;
+    // What ssh reads, like a "yes" for a new server or a jump host's password, never reaches a sudo.
+    const bool isForSsh = state_.kind == SessionState::Kind::connecting &&
+                          (view_->sshTerminalUse().isAsking || screen.asksForSecret());
     if (!isForSsh) passwords_.typed(screen, sent);
 }
 

@@ -178,10 +178,13 @@ TEST_F(TerminalSessionTest, typesNoSudoPasswordWhereATmuxStillShowsAnotherServer
     )"));
     const std::string shell =
         "exec script -qc 'stty sane; exec bash --noprofile --rcfile " + start + " -i' /dev/null";
-    const SSHLaunch launch{.executable = "/bin/sh",
-                           .args = {"-c", "WHERE=$(cat " + place + ") || exit; export WHERE TERM=xterm; " +
-                                              afterLogin("printf '\\033[?1049h\\033[H\\033[J'; " + shell)},
-                           .env = {"PATH=/usr/bin:/bin"}};
+    const SSHLaunch launch{
+        .executable = "/bin/sh",
+        .args = {"-c",
+                 "WHERE=$(cat " + place +
+                     ") || exit; export WHERE TERM=xterm; (printf \"me@jump's password: \"; read answer); " +
+                     afterLogin("printf '\\033[?1049h\\033[H\\033[J'; " + shell)},
+        .env = {"PATH=/usr/bin:/bin"}};
     TerminalSession::Login login{.host = {.hostname = "web", .password = "stored"},
                                  .start = {.launch = launch, .reconnectLaunch = launch}};
     const auto session = open(login.host, login.start);
@@ -190,6 +193,8 @@ TEST_F(TerminalSessionTest, typesNoSudoPasswordWhereATmuxStillShowsAnotherServer
         waitFor(*session, Kind::closed); // no server was there
         ASSERT_TRUE(platform::replaceFile(place, where));
         session->reconnect();
+        waitUntil([&] { return session->view().screen().question() == "me@jump's password:"; });
+        session->view().send("hop\r");
         waitForText(*session, "me@" + where + ":~$");
         session->view().send(line);
         waitForText(*session, "$ " + line);
