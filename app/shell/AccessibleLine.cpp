@@ -46,13 +46,33 @@ class AccessibleChoice final : public AccessibleLine {
     QComboBox& choice() const { return *static_cast<QComboBox*>(widget()); }
     QString line() const override { return choice().currentText(); }
 
-    // The list calls the choice its parent, and readers pass over a child that its parent doesn't know.
-    int childCount() const override { return 1; }
+    // Its label names it. Readers would take a name of its own for what is chosen.
+    using AccessibleLine::text;
+    QString text(QAccessible::Text kind) const override {
+        return kind == QAccessible::Name ? QString() : AccessibleLine::text(kind);
+    }
+    QAccessible::State state() const override {
+        QAccessible::State state = QAccessibleWidget::state();
+        state.editable = choice().isEditable();
+        return state;
+    }
+
+    /// The list calls the choice its parent, and readers pass over a child that its parent doesn't know.
+    QWidgetList parts() const {
+        return choice().isEditable() ? QWidgetList{choice().lineEdit(), choice().view()}
+                                     : QWidgetList{choice().view()};
+    }
+    /// Qt says of the chosen entry in a list at any time that it has the keyboard. So readers that look for the
+    /// keyboard come to no list where it isn't.
+    int childCount() const override {
+        const bool hasKeyboard = choice().hasFocus() || choice().view()->isVisible();
+        return int(parts().size()) - (hasKeyboard ? 0 : 1);
+    }
     QAccessibleInterface* child(int index) const override {
-        return index == 0 ? QAccessible::queryAccessibleInterface(choice().view()) : nullptr;
+        return QAccessible::queryAccessibleInterface(parts().value(index));
     }
     int indexOfChild(const QAccessibleInterface* child) const override {
-        return child && child->object() == choice().view() ? 0 : -1;
+        return child ? int(parts().indexOf(child->object())) : -1;
     }
 
     QStringList actionNames() const override { return {showMenuAction(), setFocusAction()}; }
@@ -134,7 +154,7 @@ class AccessibleField final : public AccessibleLine, public QAccessibleEditableT
 QAccessibleInterface* makeAccessibleLine(const QString&, QObject* object) {
     if (auto* field = qobject_cast<QLineEdit*>(object)) return new AccessibleField(*field);
     auto* choice = qobject_cast<QComboBox*>(object);
-    return choice && !choice->isEditable() ? new AccessibleChoice(*choice) : nullptr;
+    return choice ? new AccessibleChoice(*choice) : nullptr;
 }
 
 void markChosen(const QComboBox& choice) {

@@ -48,7 +48,6 @@ FormField::FormField(const QString& name, QWidget* input, QWidget* parent)
     input->setAccessibleName(name);
     setRole(*error_, QAccessible::Notification);
     name_->setBuddy(input);
-    setFocusProxy(input);
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 7);

@@ -104,8 +104,7 @@ void filter(QAccessibleEvent* event) {
     const bool hasKeyboard = widget && widget->hasFocus() && QApplication::focusWidget() == keyboardOwner;
     if (widget && isOfKeyboard(*event) && !hasKeyboard) return;
     const auto* choice = qobject_cast<const QComboBox*>(widget);
-    if (choice && !choice->isEditable() && event->type() == QAccessible::ValueChanged)
-        return tellChosen(*choice);
+    if (choice && event->type() == QAccessible::ValueChanged) return tellChosen(*choice);
     const auto* line = qobject_cast<const QLineEdit*>(widget);
     const bool isSecret = line && line->echoMode() != QLineEdit::Normal;
     isSecret ? passOnCovered(*event) : passOn(*event);

@@ -17,6 +17,7 @@
 #include <QScreen>
 #include <QWheelEvent>
 #include <cstdlib>
+#include <gmock/gmock.h>
 
 namespace tidewell {
 namespace {
@@ -265,6 +266,92 @@ TEST(MainWindow, offersTheGroupsThatAreThere) {
     EXPECT_EQ(group->currentText(), "Home");
     test.type("Группа", "Ho");
     EXPECT_EQ(group->currentText(), "Ho") << "a new one may begin like it";
+}
+
+/// All from here on that tells screen readers that it has the keyboard, by name.
+std::vector<std::string> placesOfKeyboard(const QAccessibleInterface* part) {
+    std::vector<std::string> places;
+    if (part->state().focused) places.push_back(part->text(QAccessible::Name).toStdString());
+    for (int i = 0; i < part->childCount(); ++i)
+        std::ranges::copy(placesOfKeyboard(part->child(i)), std::back_inserter(places));
+    return places;
+}
+
+/// A screen reader that starts now takes the first such place for the right one, and reads aloud what is
+/// typed into a password field.
+void expectKeyboardOnlyAt(const TestWindow& test, const QString& field) {
+    QWidget* input = test.find<QLineEdit>(field);
+    ASSERT_TRUE(input) << field.toStdString();
+    input->activateWindow(); // a list may have taken the keyboard from it
+    QCoreApplication::processEvents();
+    input->setFocus();
+    EXPECT_THAT(placesOfKeyboard(QAccessible::queryAccessibleInterface(input->window())),
+                testing::ElementsAre(field.toStdString()));
+}
+
+TEST(MainWindow, tellsOfTheKeyboardOnlyAtThePasswordThatHasIt) {
+    const FieldEvents events;
+    {
+        NoVault machine;
+        const TestWindow test(machine);
+        expectKeyboardOnlyAt(test, "Мастер-пароль");
+        expectKeyboardOnlyAt(test, "Мастер-пароль ещё раз");
+        test.press("Подключить существующее");
+        expectKeyboardOnlyAt(test, "Мастер-пароль");
+    }
+    HostEntry host = hostNamed("web-01");
+    host.group = "Дом";
+    OpenVault machine({.hosts = {host}});
+    TestWindow test(machine);
+    test.press("Новый сервер");
+    for (QComboBox* choice : test.window.findChildren<QComboBox*>()) {
+        choice->setCurrentIndex(0);
+        choice->showPopup();
+        choice->hidePopup();
+    }
+    expectKeyboardOnlyAt(test, "Пароль sudo");
+    test.press("Отмена");
+    test.ui.setPage(UIState::Page::keys);
+    test.press("Новый ключ");
+    expectKeyboardOnlyAt(test, "Пароль ключа");
+    machine.store.lock();
+    expectKeyboardOnlyAt(test, "Мастер-пароль");
+}
+
+TEST(MainWindow, opensAListAtWhatIsChosen) {
+    const FieldEvents events;
+    HostEntry host = hostNamed("web-01");
+    host.group = "Дом";
+    HostEntry other = hostNamed("web-02");
+    other.group = "Работа";
+    OpenVault machine({.hosts = {host, other}});
+    const TestWindow test(machine);
+    test.press("Новый сервер");
+    for (const char* name : {"Цвет", "Группа"}) {
+        auto* choice = test.find<QComboBox>(name);
+        ASSERT_TRUE(choice);
+        const std::function<void()> ways[] = {
+            [&] { QTest::keyClick(choice, Qt::Key_F4); },
+            [&] {
+                QTest::mouseClick(choice, Qt::LeftButton, {},
+                                  choice->rect().center() + QPoint(choice->width() / 2 - 10, 0));
+            },
+            [&] {
+                QAccessible::queryAccessibleInterface(choice)->actionInterface()->doAction(
+                    QAccessibleActionInterface::showMenuAction());
+            },
+        };
+        choice->setCurrentIndex(1);
+        for (const auto& open : ways) {
+            expectKeyboardOnlyAt(test, "Пароль sudo");
+            open();
+            EXPECT_TRUE(choice->view()->isVisible()) << name;
+            EXPECT_EQ(choice->view()->currentIndex().row(), 1) << name;
+            EXPECT_THAT(placesOfKeyboard(QAccessible::queryAccessibleInterface(choice)),
+                        testing::Contains(choice->currentText().toStdString()));
+            choice->hidePopup();
+        }
+    }
 }
 
 /// On Wayland keys come to the window, not to the list over it.
