@@ -46,6 +46,12 @@ class AccessibleChoice final : public AccessibleLine {
     QComboBox& choice() const { return *static_cast<QComboBox*>(widget()); }
     QString line() const override { return choice().currentText(); }
 
+    /// The text of an editable choice is that of its field, with what is selected there.
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        if (type == QAccessible::TextInterface && choice().isEditable()) return child(0)->textInterface();
+        return AccessibleLine::interface_cast(type);
+    }
+
     // Its label names it. Readers would take a name of its own for what is chosen.
     using AccessibleLine::text;
     QString text(QAccessible::Text kind) const override {
@@ -62,8 +68,8 @@ class AccessibleChoice final : public AccessibleLine {
         return choice().isEditable() ? QWidgetList{choice().lineEdit(), choice().view()}
                                      : QWidgetList{choice().view()};
     }
-    /// Qt says of the chosen entry in a list at any time that it has the keyboard. So readers that look for the
-    /// keyboard come to no list where it isn't.
+    /// Qt says of the chosen entry in a list at any time that it has the keyboard. So readers that look for
+    /// the keyboard come to no list where it isn't.
     int childCount() const override {
         const bool hasKeyboard = choice().hasFocus() || choice().view()->isVisible();
         return int(parts().size()) - (hasKeyboard ? 0 : 1);

@@ -113,6 +113,18 @@ TEST_F(ScreenReader, readsAllOfAFieldUnlessItIsSecret) {
     EXPECT_EQ(text.textAtOffset(1, QAccessible::LineBoundary, &start, &end), "");
 }
 
+TEST_F(ScreenReader, readsAnEditableChoiceLikeItsField) {
+    QComboBox choice;
+    choice.setEditable(true);
+    choice.addItem("Дом");
+    QAccessibleTextInterface* text = QAccessible::queryAccessibleInterface(&choice)->textInterface();
+    ASSERT_TRUE(text);
+    EXPECT_EQ(text->text(0, 3), "Дом");
+    EXPECT_EQ(text->selectionCount(), 0) << "it would call letters selected that aren't";
+    choice.lineEdit()->selectAll();
+    EXPECT_EQ(text->selectionCount(), 1);
+}
+
 TEST_F(ScreenReader, hearsWhatIsChosen) {
     QComboBox choice;
     choice.addItems({"Пароль", "Ключ"});
