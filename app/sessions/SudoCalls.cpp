@@ -94,7 +94,8 @@ void SudoCalls::missUnseen(const SessionScreen& screen) {
 void SudoCalls::noteShown(const SentInput& input, const SessionScreen& screen) {
     const std::optional<std::string>& typed = input.lines.front();
     SessionScreen shown = screen;
-    if (input.isBelowOutput && command_ == "") shown.above.clear(); // a program asks, like a pager
+    const bool isAnswer = input.isBelowOutput && command_ == ""; // to a program, like a pager
+    if (isAnswer) shown.above.clear();
     command_ = command_ && typed ? std::optional(*command_ + *typed) : std::nullopt;
     const bool beginsAnywhere = !command_ && !prompt_ && !screen.isAlternate && screen.prompt().empty();
     if (beginsAnywhere) hasLeft_ |= leadsElsewhere(screen.line, LineStart::unknownPrompt);
@@ -105,6 +106,7 @@ void SudoCalls::noteShown(const SentInput& input, const SessionScreen& screen) {
     if (auto prompt = promptOf(lines.back(), {screen.above.back(), screen.line}); prompt && isPromptLate)
         prompt_ = std::move(prompt);
     noteSent(command_, lines, screen);
+    if (isAnswer) command_ = command_.value_or(""); // no shell will show more of it
 }
 
 /// All that the line at the cursor may be.

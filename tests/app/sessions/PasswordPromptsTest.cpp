@@ -548,14 +548,16 @@ TEST_F(SudoTest, knowsTheHostInATmuxByTheLoginBefore) {
 
 /// The page shows a line like that.
 TEST_F(SudoTest, isStillAnsweredAfterKeysForAPager) {
-    const std::vector<std::string> page{"$ git log", "ssh there", "and more"};
-    for (const char* keys : {"", " ", "jj"}) {
+    const std::vector<std::string> page{"", "$ git log", "ssh there"};
+    const std::optional<std::string> afterAnArrow;
+    for (const auto& keys : {std::optional<std::string>(""), {" "}, {"jj"}, afterAnArrow}) {
         prompts.start({}, {});
         typed("git log");
         sends(showing(":", page), {.beginsLine = true});
         sends(showing(":", page), {.endsLine = true, .isBelowOutput = true, .lines = {keys}});
+        sends(showing("$ ", {"$ git log", "ssh there", "and more"}), {.beginsLine = true});
         typed("sudo ls");
-        EXPECT_TRUE(answers()) << keys;
+        EXPECT_TRUE(answers()) << keys.value_or("an arrow");
     }
 }
 
