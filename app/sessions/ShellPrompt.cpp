@@ -104,7 +104,8 @@ ShellPrompt::ShellPrompt(std::string_view row, std::string_view above) {
     areFirst_ = names.areFirst;
 
     row = platform::trimmed(row);
-    const bool isQuestion = row.empty() || std::string_view(":?]").contains(row.back()); // "[y/N]"
+    // "[y/N]", and "New screen..."
+    const bool isQuestion = row.empty() || std::string_view(":?].").contains(row.back());
     isOfShell_ = !isQuestion || row.contains('~') || !serverIn(row).empty();
 }
 

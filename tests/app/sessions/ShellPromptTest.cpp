@@ -100,6 +100,7 @@ TEST(ShellPrompt, tellsTheServerByTheLoginsFirstOne) {
 }
 
 TEST(ShellPrompt, isNoQuestion) {
-    for (const char* question : {"", "Choose a server: ", "Do you agree? [y/N] ", "Continue? "})
+    for (const char* question :
+         {"", "Choose a server: ", "Do you agree? [y/N] ", "Continue? ", "New screen..."})
         EXPECT_FALSE(ShellPrompt(question).isOfShell()) << question;
 }
