@@ -98,6 +98,8 @@ void reverseWrapBackward(Terminal& terminal, std::int64_t count) {
         buffer.setY(atRegionTop ? buffer.scrollBottom() : buffer.y() - 1);
         buffer.setX(right);
         steps -= room + 1;
+        // A full round leads back here, and a long walk is many of them.
+        if (atRegionTop) steps %= (right - stop + 1) * (buffer.scrollBottom() - buffer.scrollTop() + 1);
     }
     terminal.markRowDirty(buffer.y());
 }

@@ -138,6 +138,7 @@ void shiftLines(Terminal& terminal, const RowShift& shift) {
     for (std::int64_t i = std::min(std::abs(shift.delta), shift.rows.count()); i > 0; --i)
         shift.delta > 0 ? lines.scrollUp(shift.rows, blank) : lines.scrollDown(shift.rows, blank);
     moveSelections(terminal, shift.rows, shift.delta);
+    if (std::abs(shift.delta) > 1) terminal.endLongTurn();
 }
 
 void shiftBand(Terminal& terminal, const RowShift& shift) {

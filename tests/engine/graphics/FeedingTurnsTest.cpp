@@ -37,8 +37,8 @@ class SlowHost : public PictureHost {
 } // namespace
 
 TEST(FeedingTurns, letOthersInBehindWhatMayTakeLong) {
-    for (const std::string work :
-         {"x\033[9b", "\033[?40h", "\033[$v", "\033]10;#123\a", "\033c", "\033[2J", "\033[L", "\0336"}) {
+    for (const std::string work : {"x\033[9b", "\033[?40h", "\033[$v", "\033]10;#123\a", "\033c", "\033[2J",
+                                   "\033[L", "\0336", "\0338\033[2T"}) { // without the margins
         SlowHost host;
         host.feed("\033[?69h");
         const std::string stream = "\a" + work + "\033[2Hb";

@@ -1,3 +1,4 @@
+#include "engine/terminal/CursorMotion.h"
 #include "tests/engine/terminal/ScreenFixture.h"
 
 using namespace cobaltine;
@@ -122,6 +123,11 @@ TEST(CursorMotion, wrapsBackward) {
         {"not without wrapping forward", "\033[?45h0123456789a\033[?7l\b\b", "0123456789|~a", {0, 1}},
     };
     expectScreens(cases);
+
+    Screen screen;
+    screen.feed("\033[?1045h");
+    reverseWrapBackward(*screen, 1'000'000'000'000'000'007);
+    EXPECT_EQ(screen.state().cursor, (Position{3, 3})) << "without taking each step";
 }
 
 TEST(CursorMotion, returnsToASavedPlace) {
