@@ -86,6 +86,7 @@ void eraseScrollback(Terminal& terminal) {
     terminal.allowStyleReclamation();
     buffer.clearScrollback();
     buffer.setLinesTop(0);
+    terminal.recordScrollNotification();
     terminal.refresh(0, terminal.rows() - 1); // who looks back at the very top sees other lines there
 }
 

@@ -15,6 +15,7 @@ void Terminal::leaveAlternateScreen() {
     activateNormalBuffer(true);
     buffer_->setX(place.col);
     buffer_->setY(place.row);
+    if (delegate_) delegate_->bufferActivated(*this);
 }
 
 void Terminal::programEnded() {

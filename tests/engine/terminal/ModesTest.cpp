@@ -74,6 +74,10 @@ TEST(Modes, tellTheHostWhatItMustDo) {
     EXPECT_EQ(host.heardOf("\033[?1049h"), (Heard{"cursor shown", "screen"}));
     EXPECT_EQ(host.heardOf("\033[?1049h\033[?47l\033[?47l"), (Heard{"screen", "screen", "screen"}))
         << "also when nothing changes";
+    host.feed("\033[?1049h");
+    host.heard.clear();
+    host->programEnded();
+    EXPECT_EQ(std::ranges::count(host.heard, "screen"), 1) << "the program left it behind";
     EXPECT_EQ(host.heardOf("\033[?5h\033[?5h\033[?5l"), (Heard{"colors", "colors"}));
     EXPECT_EQ(host.heardOf("\033[?9;1006h\033[?1000h"), (Heard{"mouse", "mouse"}));
     EXPECT_EQ(host->mouse.mode, MouseMode::vt200);

@@ -187,6 +187,9 @@ TEST_F(Scrolling, theLegacyLookTakesRoomFromTheText) {
     EXPECT_EQ(bar->value(), bar->maximum());
     bar->triggerAction(QAbstractSlider::SliderSingleStepSub);
     EXPECT_EQ(view.terminal()->normalBuffer().yDisp(), bar->maximum() - 1);
+    picture(); // which ends what the step above asked for
+    view.feed("\033[3J");
+    EXPECT_TRUE(runUntil([&] { return bar->maximum() == 0; })) << "nothing is left to scroll to";
 
     view.parts().progress.report({.state = ProgressReportState::set, .progress = 40});
     view.resize(bar->width() / 2, view.height()); // nothing is left
