@@ -16,7 +16,8 @@ using Codes = Hyperlinks::Codes;
 /// The table of codes holds up to 65,534 payloads.
 constexpr std::size_t maximumPayloadBytes = 16 << 10;
 constexpr std::size_t knownLinks = 1024;
-constexpr std::int64_t linksBetweenCollections = 256;
+constexpr std::int64_t linksBetweenCollections = 256; ///< at least, in a full table
+constexpr std::int64_t linesPerLinkBetween = 8;       ///< that are searched
 
 /// The place of a link among the known ones; another link may stand there.
 Hyperlinks::Known& knownLink(Hyperlinks& links, std::string_view payload) {
@@ -52,19 +53,18 @@ void collectUnused(Terminal& terminal) {
     links.collectAtCount = std::max(Hyperlinks::leastCountToCollect, 2 * links.held.count());
 }
 
-/// A full table is not searched for unused codes again with every link.
+/// A full table is not searched for unused codes with every link: the more lines there are, the more links
+/// come before the next search, perhaps in vain.
 std::optional<TinyAtom> makeCode(Terminal& terminal, const std::string& payload) {
     Hyperlinks& links = terminal.hyperlinks;
     if (links.held.count() >= links.collectAtCount) collectUnused(terminal);
+    if (links.linksUntilCollectRetry > 0) --links.linksUntilCollectRetry;
     if (const auto atom = makePayload(terminal, payload)) return atom;
-    if (links.linksUntilCollectRetry > 0) {
-        --links.linksUntilCollectRetry;
-        return std::nullopt;
-    }
+    if (links.linksUntilCollectRetry > 0) return std::nullopt;
     collectUnused(terminal);
-    const auto atom = makePayload(terminal, payload);
-    if (!atom) links.linksUntilCollectRetry = linksBetweenCollections;
-    return atom;
+    links.linksUntilCollectRetry =
+        std::max(linksBetweenCollections, terminal.normalBuffer().lines().count() / linesPerLinkBetween);
+    return makePayload(terminal, payload);
 }
 
 Hyperlinks::Active resolved(Terminal& terminal, const std::string& payload) {

@@ -83,7 +83,7 @@ void eraseDisplay(Terminal& terminal) {
 void eraseScrollback(Terminal& terminal) {
     Buffer& buffer = terminal.buffer();
     if (buffer.lines().count() <= terminal.rows()) return;
-    terminal.allowStyleReclamation();
+    terminal.allowReclamation();
     buffer.clearScrollback();
     buffer.setLinesTop(0);
     terminal.recordScrollNotification();

@@ -267,7 +267,7 @@ void cmdDeleteColumns(Terminal& terminal, const CsiParameters& parameters, std::
 
 void Terminal::clearScrollback() {
     if (normalBuffer_->yBase() > 0) {
-        allowStyleReclamation();
+        allowReclamation();
         normalBuffer_->clearScrollback();
     }
     refresh(0, rows_ - 1);
@@ -276,7 +276,7 @@ void Terminal::clearScrollback() {
 void Terminal::changeScrollback(std::optional<std::int64_t> limit) {
     const std::int64_t before = normalBuffer_->lines().count();
     normalBuffer_->changeHistorySize(limit);
-    if (normalBuffer_->lines().count() < before) allowStyleReclamation();
+    if (normalBuffer_->lines().count() < before) allowReclamation();
     options_.scrollback = limit.value_or(0);
     refresh(0, rows_ - 1);
 }

@@ -48,7 +48,7 @@ Terminal::~Terminal() {
 }
 
 void Terminal::setup(bool isReset) {
-    styleReclamationRetryBytes_ = 0;
+    allowReclamation();
     hostCols_ = cols_ = std::max(options_.cols, minimumCols);
     rows_ = std::max(options_.rows, minimumRows);
     std::unique_ptr<Buffer> formerNormalBuffer; // lives on while the switch below reads it

@@ -228,8 +228,8 @@ class Terminal : public std::enable_shared_from_this<Terminal>, private BufferOw
     /// here.
     void rowsMoved(const Buffer& buffer, std::span<const RowMove> moves) override;
     void recordScrollNotification();
-    /// Lines of the normal buffer are gone, so styles may be, too.
-    void allowStyleReclamation() { styleReclamationRetryBytes_ = 0; }
+    /// Lines of the normal buffer are gone, so styles and links may be, too.
+    void allowReclamation() { styleReclamationRetryBytes_ = hyperlinks.linksUntilCollectRetry = 0; }
     void reportInBandSizeIfAvailable();
     /// A line about input that means nothing here, for whoever looks for a fault.
     void logInfo(std::string_view message) const;

@@ -54,19 +54,51 @@ TEST_F(HyperlinksTest, releaseCodesThatNoTextCarriesAnyMore) {
     EXPECT_EQ(link(0), ";kept");
 }
 
-/// The table of codes belongs to all terminals.
+/// The table of codes belongs to all terminals. This is what others hold of it: all but so many.
+struct OtherLinks {
+    explicit OtherLinks(std::size_t left) {
+        while (const auto atom = TinyAtom::lookup(0)) codes.push_back(atom->code);
+        release(left);
+    }
+    ~OtherLinks() { release(codes.size()); }
+
+    void release(std::size_t count) {
+        const std::size_t kept = codes.size() - count;
+        TinyAtom::state().withLock(
+            [&](TinyAtom::State& table) { table.release(std::span(codes).subspan(kept)); });
+        codes.resize(kept);
+    }
+
+    std::vector<std::uint16_t> codes;
+};
+
 TEST_F(HyperlinksTest, giveWayWhenTheTableIsFull) {
-    std::vector<std::uint16_t> others;
-    while (const auto atom = TinyAtom::lookup(0)) others.push_back(atom->code);
-    const auto releaseOthers = [&] {
-        TinyAtom::state().withLock([&](TinyAtom::State& table) { table.release(others); });
-    };
+    OtherLinks others(0);
     print(";a");
     EXPECT_EQ(host.terminal->getText({0, 0}), "*");
     EXPECT_EQ(code(0), 0) << "the text stands without its link";
-    releaseOthers();
+    others.release(others.codes.size());
     print(";a");
     EXPECT_EQ(link(1), ";a");
+}
+
+TEST_F(HyperlinksTest, searchTheScrollbackRarelyForOneThatIsGone) {
+    const OtherLinks others(2000);
+    host.terminal->changeScrollback(8000);
+    constexpr std::size_t unsearched = 1 << 20;
+    std::size_t& next = host.terminal->hyperlinks.collectAtCount; // which a search sets
+    int searches = 0;
+    for (int i = 0; i < 16'000; ++i) {
+        next = unsearched;
+        print(";" + std::to_string(i));
+        host.terminal->feed("\r\n");
+        if (next != unsearched) ++searches;
+    }
+    EXPECT_LE(searches, 32) << "one for 500 links";
+
+    host.terminal->feed("\033[3J");
+    print(";new");
+    EXPECT_EQ(link(0), ";new") << "all the others are gone";
 }
 
 TEST(Hyperlinks, goWithTheirTerminal) {
