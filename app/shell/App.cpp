@@ -43,7 +43,7 @@ class App {
           activity_(store_),
           keyTools_(surroundings.askpassProgram) {
         sessions_.onConnected = [this](const HostEntry& host) {
-            pings_.probe(host);
+            pings_.probeAfterLogin(host);
             updates_.check(host);
         };
         subscriptions_ = {

@@ -1,6 +1,7 @@
 #include "app/tools/PingMonitor.h"
 
 #include "platform/Descriptor.h"
+#include "platform/File.h"
 #include "tests/app/tools/OpenVault.h"
 
 #include <netinet/in.h>
@@ -40,6 +41,13 @@ struct PingMonitorTest : testing::Test {
         monitor.probe(host);
         waitUntil([&] { return isDone; });
     }
+    /// For a server that doesn't answer. A measurement that runs already is the answer to who asks by hand,
+    /// too, and only one by hand calls a server unreachable.
+    static bool loginMeasures(PingMonitor& monitor, const HostEntry& host) {
+        monitor.probeAfterLogin(host);
+        measure(monitor, host);
+        return !monitor.isUnreachable(host.id);
+    }
 };
 
 } // namespace
@@ -75,6 +83,29 @@ TEST_F(PingMonitorTest, showsNothingWhenNobodyAnswers) {
         measure(pings, wrong);
         EXPECT_TRUE(pings.isUnreachable(wrong.id));
     }
+}
+
+TEST_F(PingMonitorTest, measuresAfterALoginOnceADay) {
+    PingMonitor pings = monitor();
+    measure(pings, host);
+    server.socket.reset();
+    EXPECT_FALSE(loginMeasures(pings, host)) << "the time is known";
+    EXPECT_TRUE(loginMeasures(pings, host)) << "the server is back";
+    HostEntry edited = host;
+    edited.updatedAt = timestampNow() + std::chrono::hours(1); // by a clock that runs ahead
+    EXPECT_TRUE(loginMeasures(pings, edited));
+    EXPECT_FALSE(loginMeasures(pings, edited)) << "in vain each time";
+
+    EXPECT_TRUE(loginMeasures(pings, host));
+    PingMonitor nextStart = monitor();
+    EXPECT_FALSE(loginMeasures(nextStart, host));
+    const auto yesterday = (timestampNow() - std::chrono::hours(25)).time_since_epoch().count();
+    ASSERT_TRUE(platform::replaceFile(machine.surroundings->applicationFolder / "pinged.json",
+                                      "{\"" + host.id.text() + "\": " + std::to_string(yesterday) + "}"));
+    HostEntry old = host;
+    old.updatedAt -= std::chrono::hours(48);
+    PingMonitor nextDay = monitor();
+    EXPECT_TRUE(loginMeasures(nextDay, old));
 }
 
 TEST_F(PingMonitorTest, leavesServersBehindAJumpHostAlone) {
