@@ -151,7 +151,7 @@ std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& scr
     gaveUpSudo_ |= sentLogin_ && std::ranges::any_of(screen.aboveRow(), isSame);
     if (sentLogin_ || now - startedAt_ >= longestLogin) return std::nullopt;
     sentLogin_ = true;
-    return password_ + "\r";
+    return "\x15" + password_ + "\r"; // without what the user has typed by then, unseen
 }
 
 std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& screen) {

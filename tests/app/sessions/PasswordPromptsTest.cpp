@@ -101,7 +101,7 @@ TEST(PasswordPrompts, giveTheLoginPasswordToTheTabsOwnSsh) {
         prompts.start({}, {});
         const auto answer =
             prompts.answer(showing(example.line), example.ssh, platform::Instant(example.after));
-        EXPECT_EQ(answer, example.isAnswered ? std::optional<std::string>("secret\r") : std::nullopt);
+        EXPECT_EQ(answer, example.isAnswered ? std::optional<std::string>("\x15secret\r") : std::nullopt);
     }
 }
 
