@@ -74,6 +74,11 @@ class Planner {
   private:
     static bool isDirect(const Server& server) { return server.answer["proxyjump"].empty(); }
 
+    /// The person goes on from this very server, and a key of the vault would end there.
+    bool forwardsAgent(const Server& server) const {
+        return server.answer["forwardagent"] != "no" && reading_.unnamed["forwardagent"] == "no";
+    }
+
     HostEntry hostFrom(const Server& server) {
         const SshAnswer& answer = server.answer;
         const std::string& user = answer["user"];
@@ -84,7 +89,7 @@ class Planner {
                        .port = portFrom(answer["port"]),
                        .username = goesWithoutSaying ? "" : user,
                        .auth = AuthMethod::agent};
-        if (server.key) {
+        if (server.key && !forwardsAgent(server)) {
             host.auth = AuthMethod::key;
             host.keyId = keyId(*server.key);
         }
@@ -108,7 +113,7 @@ class Planner {
         const bool findsItsWay = host.jumpHostId || jump == server.plainAnswer["proxyjump"];
         // A pattern that turns names into addresses may take the address for one more name.
         const bool staysItself = server.plainAnswer["hostname"] == host.hostname;
-        if (findsItsWay && staysItself && !server.hasMoreKeys &&
+        if (findsItsWay && staysItself && !server.hasMoreKeys && !forwardsAgent(server) &&
             server.answer.equals(server.plainAnswer, heldElsewhere))
             return;
         // The name means nothing on another machine, or without these settings.

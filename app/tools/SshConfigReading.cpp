@@ -106,6 +106,7 @@ SshConfigReading SshConfigReading::of(const SshConfigFile& file, const KeyTools&
     if (!fs::exists(file.path, ignored)) reading.problem = "файла ~/.ssh/config нет";
     if (names.empty()) return reading;
     reading.defaults = SshAnswer::to({"-F", "/dev/null", "localhost"}).value_or(SshAnswer());
+    reading.unnamed = SshAnswer::to({"-F", file.path, "unnamed.invalid"}).value_or(SshAnswer());
 
     using Answer = std::expected<Server, std::string>;
     const auto answers =

@@ -26,6 +26,7 @@ struct SshConfigReading {
 
     std::vector<Server> servers{};
     SshAnswer defaults{};  ///< without any settings
+    SshAnswer unnamed{};   ///< for a server that the settings don't name
     std::string problem{}; ///< why there are none; in ssh's words when it takes none of the names
 
     /// Asks ssh about each name, which takes its time.

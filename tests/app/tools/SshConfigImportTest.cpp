@@ -171,6 +171,25 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     EXPECT_EQ(second.summary(), "Добавлено: 1 сервер");
 }
 
+TEST_F(SshConfigImportTest, leavesTheLoginToSshWhereThePersonGoesOnFromTheServer) {
+    write("id", KeyTools::generateEd25519Key("")->privateKey);
+    struct Case {
+        std::string config;
+        std::string hosts;
+    };
+    const Case cases[] = {
+        {"Host web\nHostName h\nForwardAgent yes\n", "web=web\n"},
+        {"Host web.example.org\nForwardAgent $SSH_AUTH_SOCK\n", "web.example.org=web.example.org\n"},
+        {"Host web\nHostName web.example\nHost web*\nForwardAgent yes\n", "web=web\n"},
+        {"Host web\nHostName h\nHost *\nForwardAgent yes\n", "web=h(id)\n"},
+    };
+    for (const Case& example : cases) {
+        std::string config = example.config;
+        config.insert(config.find('\n') + 1, "IdentityFile ~/.ssh/id\n");
+        EXPECT_EQ(hosts(import(config)), example.hosts) << config;
+    }
+}
+
 TEST_F(SshConfigImportTest, leavesOutWhatTheVaultHas) {
     const HostEntry gate{.label = "Шлюз", .hostname = "g", .auth = AuthMethod::agent};
     vault.hosts = {{.label = "web", .hostname = "other"}, gate, {.label = "gone", .deleted = true}};
