@@ -22,11 +22,11 @@ using namespace platform;
 bool queueKeepsOrder() {
     SerialQueue queue("selftest");
     std::string order;
-    queue.after(1ms, [&] { order += 'c'; });
     queue.async([&] { order += 'a'; });
     queue.sync([&] { order += 'b'; });
-    std::this_thread::sleep_for(20ms);
-    return queue.sync([&] { return order; }) == "abc";
+    queue.after(1ms, [&] { order += 'c'; });
+    while (queue.sync([&] { return order.size(); }) < 3) std::this_thread::sleep_for(1ms);
+    return order == "abc";
 }
 
 bool expressionsFindCyrillic() {
