@@ -3,6 +3,7 @@
 
 #include "tests/engine/glyphs/PaintedTerminal.h"
 
+#include "engine/graphics/InlineImages.h"
 #include "platform/Check.h"
 
 #include <chrono>
@@ -43,9 +44,23 @@ constexpr std::string_view output[] = {
     "\033_Ga=f,i=1,q=2,f=24,s=1,v=1,z=40;AAD/\033\\\033_Ga=a,i=1,q=2,c=2\033\\", "\033_Ga=d,d=I,i=1\033\\",
     "\033_Ga=d,d=C\033\\", "\033_Ga=d,d=a\033\\", "\033Pq#1;2;90;9;9#1!9~-!9~\033\\"};
 
+/// Shows the pictures in the text, as every view does.
+struct Host : TerminalDelegate {
+    CellSize cell;
+
+    void send(Terminal&, Bytes) override {}
+    std::optional<CellSize> cellSizeInPixels(Terminal&) override { return cell; }
+    void createImageFromBitmap(Terminal& source, std::vector<std::uint8_t>& bytes, std::int64_t width,
+                               std::int64_t height) override {
+        insertBitmap(source, {width, height, std::move(bytes)}, {.cell = cell});
+    }
+};
+
 /// A window, and what a person does to it.
-struct Window : PaintedTerminal {
+struct Window : Host, PaintedTerminal {
     Window() : PaintedTerminal({.cols = 6, .rows = 4}, 1) {
+        cell = {.width = cellWidth(), .height = cellHeight()};
+        withTerminal([this](Terminal& shown) { shown.setDelegate(this); });
         caret.emplace();
         view.linkHighlightMode = LinkHighlightMode::hover;
         search->engine().visibleMatchTimeLimit = std::chrono::hours(1); // the same on any machine
