@@ -212,7 +212,7 @@ std::optional<CharData> Terminal::getCharData(Position position) {
 std::optional<std::string> Terminal::getText(Position position) {
     const std::optional<CharData> cell = getCharData(position);
     if (!cell) return std::nullopt;
-    return cell->getText();
+    return cell->code == 0 ? "" : cell->getText();
 }
 
 std::optional<std::string> Terminal::getCharacter(Position position) {

@@ -97,6 +97,19 @@ TEST_F(TerminalTest, reportsItsSizeInTheByteStreamWhenAsked) {
                          "48;30;100;600;1000t");
 }
 
+TEST_F(TerminalTest, tellsTheTextOfACell) {
+    terminal->feed("a 漢");
+    using Text = std::pair<std::string, std::string>;
+    const auto textAt = [&](std::int64_t col) {
+        return Text(terminal->getText({col, 0}).value(), terminal->getCharacter({col, 0}).value());
+    };
+    EXPECT_EQ(textAt(0), Text("a", "a"));
+    EXPECT_EQ(textAt(1), Text(" ", " "));
+    EXPECT_EQ(textAt(2), Text("漢", "漢"));
+    EXPECT_EQ(textAt(3), Text("", " ")) << "the second half of a wide character";
+    EXPECT_EQ(textAt(4), Text("", " ")) << "an empty cell";
+}
+
 TEST_F(TerminalTest, endsAnUpdateThatItsProgramForgot) {
     terminal->synchronizedOutput.timeoutSeconds = 0.01;
     terminal->beginSynchronizedOutput();
