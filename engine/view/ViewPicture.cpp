@@ -76,6 +76,8 @@ void ViewPicture::paintEvent(const QPaintEvent& event) {
     QPainter painter(&widget_);
     if (isTranslucent) painter.setCompositionMode(QPainter::CompositionMode_Source);
     painter.drawImage(QPointF(0, 0), image);
+    painter.end();
+    if (!widget_.isVisible()) discard(); // a host took this picture, and no frame would keep it up
 }
 
 void ViewPicture::discard() {

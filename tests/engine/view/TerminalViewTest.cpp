@@ -316,6 +316,18 @@ TEST(TerminalView, showsItsTextAgainAfterItWasHidden) {
     EXPECT_EQ(screen.view.grab().toImage(), before);
 }
 
+TEST(TerminalView, givesAnUpToDatePictureOfItselfWhileItIsHidden) {
+    Screen screen;
+    screen.view.resize(400, 200);
+    const auto ink = [&] { return inkIn(screen.view.grab().toImage()); };
+    screen.view.feed("\033[?25l");
+    EXPECT_EQ(ink(), 0);
+    screen.view.feed("hello");
+    EXPECT_GT(ink(), 0);
+    screen.view.feed("\033[2J");
+    EXPECT_EQ(ink(), 0);
+}
+
 TEST(TerminalView, fillsItsNewSizeWhileAProgramHoldsItsScreenBack) {
     Screen screen;
     screen.view.resize(400, 200);
