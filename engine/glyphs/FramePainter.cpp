@@ -1,5 +1,7 @@
 #include "engine/glyphs/FramePainter.h"
 
+#include "engine/model/Profiling.h"
+
 namespace cobaltine {
 
 namespace {
@@ -24,6 +26,7 @@ void FramePainter::prepare(const TerminalSnapshot& snapshot, const PixelRect& vi
 }
 
 void FramePainter::paint(const TerminalSnapshot& snapshot, const PixelRect& area, platform::Bitmap& picture) {
+    const ProfilingInterval interval = ProfilingInterval::begin(ProfilingEvent::frameDraw);
     prepare(snapshot, {0, 0, picture.width(), picture.height()});
     const std::span<Row> rows = findRows(snapshot, area);
     PixelPainter painter(picture);
@@ -43,6 +46,7 @@ void FramePainter::paint(const TerminalSnapshot& snapshot, const PixelRect& area
         if (const Row* const row = rowBehind(2)) TextPainter::draw(row->colorGlyphs, painter);
         if (const Row* const row = rowBehind(3)) drawTop(*row, painter);
     }
+    interval.end();
 }
 
 /// Also the neighbours whose letters reach into the area.

@@ -1,5 +1,6 @@
 #include "tests/engine/gpu/DrawnTerminal.h"
 
+#include "engine/model/Profiling.h"
 #include "platform/Log.h"
 
 #include <gtest/gtest.h>
@@ -74,6 +75,20 @@ TEST(GpuCounters, TellThatOnlyRowsThatLookDifferentAreBuiltAnew) {
     EXPECT_EQ(rebuilt("\x1b[8;1H\n"), 1) << "a line that came into view";
     window.view.customBlockGlyphs = false;
     EXPECT_EQ(rebuilt(""), 8);
+}
+
+TEST(Profiling, MeasuresFramesOfThePainterAndOfTheGpu) {
+    DrawnTerminal window({.cols = 10, .rows = 2}, 1);
+    const auto draws = [&](const auto& draw) {
+        TerminalProfiling::reset();
+        draw();
+        for (const IntervalSummary& summary : TerminalProfiling::summaries())
+            if (summary.event == "Frame.Draw") return summary.count;
+        return std::int64_t{0};
+    };
+    EXPECT_EQ(draws([&] { window.shown("a"); }), 1);
+    EXPECT_EQ(draws([&] { window.shown(); }), 0) << "nothing changed";
+    EXPECT_EQ(draws([&] { window.owner.drawWithRenderer(); }), 1);
 }
 
 TEST(GpuCounters, ForgetAFrameThatIsBeingBuiltWhenTheyAreReset) {
