@@ -63,10 +63,16 @@ GpuSurfaceComparison unavailable(std::string reason) {
     return {.unavailableReason = std::move(reason)};
 }
 
+/// Not with a length that is no length, nor with one that no GPU draws.
+bool canBeDrawn(platform::Size size) {
+    const auto isPossible = [](double length) { return length > 0 && length <= 16384; };
+    return isPossible(size.width) && isPossible(size.height);
+}
+
 } // namespace
 
 GpuSurfaceComparison compareGpuSurfaces(platform::Size size) {
-    SampleView view(size);
+    SampleView view(canBeDrawn(size) ? size : platform::Size());
     const auto display = view.drawnOn(RendererSurface::display);
     if (!display && display.error().kind == GpuError::Kind::deviceUnavailable)
         return unavailable("no GPU device");

@@ -1,6 +1,7 @@
 #include "tests/engine/glyphs/AnyOutput.h"
 #include "tests/engine/gpu/DrawnTerminal.h"
 
+#include "engine/gpu/GpuSurfaceComparison.h"
 #include "platform/Log.h"
 #include "platform/Text.h"
 
@@ -8,6 +9,7 @@
 
 #include <atomic>
 #include <cmath>
+#include <limits>
 #include <random>
 #include <string>
 #include <string_view>
@@ -201,6 +203,16 @@ TEST(FrameRenderer, WritesOnlyWhatTheGpuLacks) {
     EXPECT_EQ(draws("\x1b[8;1H\ni"), Counts(1, 8)) << "rows that moved are there";
     window.view.gpuBufferingMode = GpuBufferingMode::perFrameAggregated;
     EXPECT_EQ(draws(""), Counts(1, 1));
+}
+
+TEST(GpuSurfaceComparison, TakesAnySize) {
+    EXPECT_TRUE(compareGpuSurfaces({.width = 640, .height = 400}).matches());
+    using Limits = std::numeric_limits<double>;
+    for (const double length :
+         {0.0, -1.0, 1e6, 1e18, Limits::infinity(), -Limits::infinity(), Limits::quiet_NaN()})
+        for (const platform::Size size : {platform::Size{length, 400}, {640, length}, {length, length}})
+            EXPECT_EQ(compareGpuSurfaces(size).unavailableReason, "no drawable or renderer available")
+                << length;
 }
 
 TEST(FrameRenderer, MayGoWhileItsFrameIsUnderWay) {
