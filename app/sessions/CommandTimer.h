@@ -4,6 +4,7 @@
 #include "platform/Time.h"
 
 #include <optional>
+#include <string_view>
 
 namespace tidewell {
 
@@ -15,6 +16,8 @@ class CommandTimer {
         sawFullscreen_ = false;
     }
     bool isRunning() const { return startedAt_.has_value(); }
+    /// Whoever leaves a pager, or stops what would run for ever, has waited for nothing until then.
+    void typed(std::string_view key, platform::Instant now);
 
     /// To be asked once output has been quiet for a moment. Tells how long the command took, when it is over
     /// and the user had to wait for it: not for an editor or a pager.

@@ -100,7 +100,10 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
     view_->setProcessDelegate(delegate_.get());
     view_->onInput = [this] { lastInput_ = platform::BootClock::now(); };
     view_->onClosedEnter = [this] { reconnect(); };
-    view_->keyFilter = [this](const TypedInput& input) { return input_.filterInput(input); };
+    view_->keyFilter = [this](const TypedInput& input) {
+        commandTimer_.typed(input.bytes, Clock::now());
+        return input_.filterInput(input);
+    };
 }
 
 TerminalSession::~TerminalSession() {

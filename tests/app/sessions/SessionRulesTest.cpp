@@ -86,6 +86,15 @@ TEST(CommandTimer, tellsHowLongTheUserWaited) {
     EXPECT_TRUE(timer.isRunning());
     EXPECT_EQ(timer.finished(showing("me$ "), at(50s)), std::nullopt) << "an editor";
     EXPECT_FALSE(timer.isRunning());
+
+    timer.begin(at(60s));
+    timer.typed("q", at(90s)); // in a pager that leaves its text on the screen
+    EXPECT_EQ(timer.finished(showing("me$ "), at(92s)), 2s);
+    timer.begin(at(100s));
+    for (const char* key : {"l", "s", "\r", " "}) timer.typed(key, at(119s)); // for the next command
+    EXPECT_EQ(timer.finished(showing("me$ "), at(120s)), 20s);
+    timer.typed("\x03", at(130s));
+    EXPECT_FALSE(timer.isRunning()) << "nothing runs at the prompt";
 }
 
 TEST(ReconnectKey, ignoresWhatWasTypedWhenTheConnectionBroke) {
