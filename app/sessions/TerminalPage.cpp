@@ -6,6 +6,7 @@
 #include "app/sessions/TabStrip.h"
 #include "app/sessions/TerminalDeck.h"
 #include "app/shell/Label.h"
+#include "app/shell/NoticeBar.h"
 #include "app/tools/Wording.h"
 #include "platform/qt/KeyRepeat.h"
 
@@ -177,6 +178,7 @@ TerminalPage::TerminalPage(VaultStore& store, TerminalSessions& sessions, UIStat
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     column->addLayout(top);
+    column->addWidget(new NoticeBar(store));
     column->addWidget(parts.deck, 1);
 
     parts.subscription = sessions.changed.subscribe([this] { parts_->refresh(); });

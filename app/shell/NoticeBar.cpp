@@ -15,12 +15,14 @@ constexpr int barHeight = 40;
 
 } // namespace
 
-NoticeBar::NoticeBar(VaultStore& store, UIState& ui)
+NoticeBar::NoticeBar(VaultStore& store, UIState* ui)
     : store_(store), ui_(ui), text_(new Label({}, TextSize::body, &ThemeColors::text1)) {
     setRole(*this, QAccessible::Notification);
-    setFixedHeight(size::ringRoom + barHeight + 8);
+    const int above = ui ? size::ringRoom : 0, below = ui ? 8 : 0; // a terminal begins at once
+    setContentsMargins(0, above, 0, below);
+    setFixedHeight(above + barHeight + below);
     auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(54, size::ringRoom, 18, 8);
+    row->setContentsMargins(54, 0, 18, 0);
     row->addWidget(text_, 1);
     auto* close = new Button(Icon::close, tr("Закрыть"));
     row->addWidget(close);
@@ -28,18 +30,19 @@ NoticeBar::NoticeBar(VaultStore& store, UIState& ui)
         if (store_.lastError())
             store_.dismissError();
         else
-            ui_.setNotice({});
+            ui_->setNotice({});
     });
     const auto refresh = [this] { update(); };
-    subscriptions_ = {store.changed.subscribe(refresh), ui.changed.subscribe(refresh)};
+    subscriptions_.push_back(store.changed.subscribe(refresh));
+    if (ui) subscriptions_.push_back(ui->changed.subscribe(refresh));
     update();
 }
 
 void NoticeBar::update() {
-    const QString text = QString::fromStdString(store_.lastError().value_or(ui_.notice().text));
+    const QString text = QString::fromStdString(notice().text);
     const bool isNew = text != text_->text();
     text_->setText(text);
-    text_->setColor(isFailure() ? &ThemeColors::danger : &ThemeColors::text1);
+    text_->setColor(notice().isFailure ? &ThemeColors::danger : &ThemeColors::text1);
     setAccessibleName(text);
     if (text.isEmpty())
         hide();
@@ -48,18 +51,20 @@ void NoticeBar::update() {
     QWidget::update();
 }
 
-bool NoticeBar::isFailure() const {
-    return store_.lastError() || ui_.notice().isFailure;
+UIState::Notice NoticeBar::notice() const {
+    if (const auto& error = store_.lastError()) return {.text = *error, .isFailure = true};
+    return ui_ ? ui_->notice() : UIState::Notice();
 }
 
 void NoticeBar::paintEvent(QPaintEvent*) {
     const ThemeColors& colors = AppTheme::colors();
+    const bool isFailure = notice().isFailure;
     QPainter painter(this);
-    const int top = size::ringRoom;
-    painter.fillRect(0, top, width(), barHeight, colors.panel);
-    paintLine(painter, {0, top + barHeight - 1, width(), 1});
-    paintIcon(painter, isFailure() ? Icon::caution : Icon::check, {24, top + 10.0, 20, 20},
-              isFailure() ? colors.danger : colors.success);
+    const QRect bar = contentsRect();
+    painter.fillRect(bar, colors.panel);
+    paintLine(painter, {0, bar.bottom(), width(), 1});
+    paintIcon(painter, isFailure ? Icon::caution : Icon::check, {24, bar.top() + 10.0, 20, 20},
+              isFailure ? colors.danger : colors.success);
 }
 
 } // namespace tidewell

@@ -12,17 +12,18 @@ namespace tidewell {
 /// It isn't there while there is nothing to say.
 class NoticeBar final : public QWidget {
   public:
-    NoticeBar(VaultStore& store, UIState& ui);
+    /// Without the window's state it tells of the vault alone.
+    explicit NoticeBar(VaultStore& store, UIState* ui = nullptr);
 
   protected:
     void paintEvent(QPaintEvent* event) override;
 
   private:
     void update();
-    bool isFailure() const;
+    UIState::Notice notice() const;
 
     VaultStore& store_;
-    UIState& ui_;
+    UIState* ui_;
     Label* text_;
     std::vector<platform::Subscription> subscriptions_;
 };

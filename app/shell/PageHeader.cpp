@@ -42,7 +42,7 @@ void layOutPage(QWidget& page, QWidget& header, const Services& services, QScrol
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     column->addWidget(&header);
-    column->addWidget(new NoticeBar(services.store, services.ui));
+    column->addWidget(new NoticeBar(services.store, &services.ui));
     column->addWidget(&scroll, 1);
     column->addWidget(&empty, 1);
     makePlain(scroll, &content);

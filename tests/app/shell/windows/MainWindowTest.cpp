@@ -793,7 +793,7 @@ TEST(MainWindow, keepsTheKeyboardWithinAPanel) {
 
 TEST(MainWindow, showsAFailedSaveUntilItIsReadOrASaveSucceeds) {
     OpenVault machine;
-    const TestWindow test(machine);
+    TestWindow test(machine);
     const auto folder = machine.surroundings->applicationFolder;
     const auto failToSave = [&] {
         std::filesystem::rename(folder, folder.string() + "-away");
@@ -807,8 +807,13 @@ TEST(MainWindow, showsAFailedSaveUntilItIsReadOrASaveSucceeds) {
     EXPECT_FALSE(test.find("Закрыть"));
     failToSave();
     EXPECT_TRUE(test.find("Закрыть"));
+    test.sessions.open({.hostname = "127.0.0.1", .port = 1});
+    test.ui.setPage(UIState::Page::terminal);
+    EXPECT_TRUE(test.find("Закрыть")) << "snippets are written there, too";
     machine.store.saveHost(hostNamed("db"), VaultStore::Announcement::none);
     EXPECT_FALSE(test.find("Закрыть"));
+    test.ui.setNotice({.text = "imported"});
+    EXPECT_FALSE(test.find("Закрыть")) << "the terminal needs its room";
 }
 
 TEST(MainWindow, asksForThePassphrasesOfKeysUntilItHasThem) {
