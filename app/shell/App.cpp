@@ -55,7 +55,6 @@ class App {
     }
 
     VaultStore& store() { return store_; }
-    AgentManager& agent() { return agent_; }
 
     Workspace::Tools tools() { return {store_, sessions_, ui_, pings_, updates_, keyTools_}; }
 
@@ -78,10 +77,7 @@ class App {
 
 int show(const Surroundings& surroundings, SingleInstance* instance, const InterfaceTest* test) {
     App app(surroundings);
-    const OrderlyQuit quit([&] {
-        app.agent().stop();
-        app.store().saveAtEnd(VaultStore::lastPatiences);
-    });
+    const OrderlyQuit quit([&] { app.store().end(); });
     if (test) test->prepare(app.store());
     MainWindow window(app.tools());
     if (instance) instance->onFurtherStart([&](const LaunchToken& token) { bringToFront(window, token); });

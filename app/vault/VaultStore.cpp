@@ -13,6 +13,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr int lastPatiences = 5; ///< of a program that ends whatever comes
+
 constexpr std::string_view earlierServers[] = {"https://vault.tidewell.invalid/",
                                                "https://tidewell.invalid/sync/"};
 
@@ -60,8 +62,13 @@ VaultStore::VaultStore(const Surroundings& surroundings, platform::Settings& set
 }
 
 VaultStore::~VaultStore() {
+    end();
+}
+
+void VaultStore::end() {
     agent_.stop(); // a program that is killed while it waits leaves no keys behind
     saveAtEnd(lastPatiences);
+    agent_.stop(); // it was given what others have written meanwhile
 }
 
 std::vector<HostEntry> VaultStore::visibleHosts() const {

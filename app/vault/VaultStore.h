@@ -161,7 +161,8 @@ class VaultStore {
     /// The same before the program ends. Nowhere else is the vault then, so another file at its place gives
     /// way once more.
     Outcome saveAtEnd(int patiences = 1);
-    static constexpr int lastPatiences = 5; ///< of a program that ends whatever comes
+    /// For a program that ends whatever comes: saves what it can, and leaves no agent behind.
+    void end();
 
     /// None when the server's address is unusable. Plain http needs TIDEWELL_ALLOW_HTTP=1 in the environment.
     std::optional<SyncClient> makeSyncClient(std::string_view email) const;

@@ -157,6 +157,7 @@ TEST_F(VaultPlaceTest, aCopyThatLacksEditsGetsThemWhenTheVaultCloses) {
             store->tick();
             EXPECT_EQ(textOf(file), copy) << "no disk is read each minute";
             quits ? store.reset() : store->lock();
+            EXPECT_EQ(agent.held, std::nullopt) << "an agent could outlive the program";
             return textOf(file);
         };
         closedOver(older.json());
