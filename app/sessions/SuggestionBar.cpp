@@ -3,6 +3,7 @@
 #include "app/sessions/PageStyle.h"
 #include "app/shell/AppTheme.h"
 #include "app/shell/ScreenReader.h"
+#include "platform/qt/Desktop.h"
 
 #include <QFontDatabase>
 #include <QPainter>
@@ -124,6 +125,11 @@ void SuggestionCapsule::showSuggestion(const QString& typed, const QString& line
     update();
 }
 
+void SuggestionCapsule::setOpacity(double opacity) {
+    opacity_ = opacity;
+    update();
+}
+
 int SuggestionCapsule::Piece::width() const {
     return QFontMetrics(font).horizontalAdvance(text);
 }
@@ -143,6 +149,7 @@ QSize SuggestionCapsule::sizeHint() const {
 void SuggestionCapsule::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
+    painter.setOpacity(opacity_);
     painter.setPen(Qt::NoPen);
     painter.setBrush(pageStyle::overlay);
     painter.drawRoundedRect(rect(), height() / 2.0, height() / 2.0);
@@ -173,7 +180,20 @@ SuggestionBar::SuggestionBar(QWidget* parent)
     column->setSpacing(6);
     column->addWidget(pill_);
     column->addWidget(capsule_);
-    showHints({});
+    pill_->hide();
+    capsule_->hide();
+    hide();
+
+    fade_.setStartValue(0.0);
+    fade_.setEndValue(1.0);
+    fade_.setDirection(QAbstractAnimation::Backward);
+    connect(&fade_, &QVariantAnimation::valueChanged, capsule_,
+            [this](const QVariant& value) { capsule_->setOpacity(value.toDouble()); });
+    connect(&fade_, &QVariantAnimation::finished, this, [this] {
+        if (fade_.direction() == QAbstractAnimation::Forward) return;
+        capsule_->hide();
+        setVisible(!pill_->isHidden());
+    });
 }
 
 void SuggestionBar::showHints(const CommandHints& hints) {
@@ -186,9 +206,22 @@ void SuggestionBar::showHints(const CommandHints& hints) {
     heldBack_ = hints.confirmPending;
     const bool wasSeen = pill_->isVisible();
     pill_->setVisible(hints.warning.has_value());
-    capsule_->setVisible(goesOn);
-    setVisible(hints.warning || goesOn);
+    fadeCapsule(goesOn);
+    setVisible(hints.warning || !capsule_->isHidden());
     if (isHeldBack && wasSeen) announce(*pill_); // nothing runs, which nobody hears
+}
+
+void SuggestionBar::fadeCapsule(bool isOffered) {
+    if (isOffered) capsule_->show();
+    const auto direction = isOffered ? QAbstractAnimation::Forward : QAbstractAnimation::Backward;
+    if (direction != fade_.direction()) {
+        fade_.setDuration(platform::Desktop::system().reducesMotion() ? 0 : 100);
+        fade_.setDirection(direction);
+        fade_.start();
+    }
+    // It belongs to the tab that was left, or a warning would stand above it, and then fall.
+    const bool isInTheWay = !capsule_->isVisible() || !pill_->isHidden();
+    if (!isOffered && isInTheWay) fade_.setCurrentTime(0);
 }
 
 void SuggestionBar::place(const QRect& line) {

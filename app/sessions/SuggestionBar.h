@@ -2,6 +2,7 @@
 
 #include "app/sessions/InputFilter.h"
 
+#include <QVariantAnimation>
 #include <QWidget>
 
 namespace tidewell {
@@ -28,6 +29,7 @@ class SuggestionCapsule final : public QWidget {
     explicit SuggestionCapsule(QWidget* parent);
 
     void showSuggestion(const QString& typed, const QString& line);
+    void setOpacity(double opacity);
     QSize sizeHint() const override;
 
   protected:
@@ -45,6 +47,7 @@ class SuggestionCapsule final : public QWidget {
     static void fit(std::vector<Piece>& pieces, int width);
 
     QString typed_;
+    double opacity_ = 0;
 };
 
 /// What the tab in front says of the line that is being typed. It lies over the terminal's lower left corner,
@@ -58,8 +61,11 @@ class SuggestionBar final : public QWidget {
     void place(const QRect& line);
 
   private:
+    void fadeCapsule(bool isOffered);
+
     WarningPill* pill_;
     SuggestionCapsule* capsule_;
+    QVariantAnimation fade_;              ///< of the capsule: forward while it is offered
     std::optional<std::string> heldBack_; ///< the command, as shown last
 };
 

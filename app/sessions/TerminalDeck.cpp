@@ -86,6 +86,7 @@ void TerminalDeck::takeIn(TerminalSession& session) {
 void TerminalDeck::bringToFront(const std::shared_ptr<TerminalSession>& session) {
     front_ = sessions_.selected();
     hints_ = session ? session->hintsChanged.subscribe([this] { showHints(); }) : nullptr;
+    suggestions_->hide(); // or those of the tab before would fade over this one
     showHints();
     if (session) session->view().parentWidget()->show();
     focusTerminal(); // before the old one is hidden, or the focus would wander through the window

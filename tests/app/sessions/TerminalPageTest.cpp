@@ -1,6 +1,7 @@
 #include "app/sessions/TerminalPage.h"
 
 #include "app/sessions/SSHTerminalView.h"
+#include "app/sessions/SuggestionBar.h"
 #include "app/shell/CommandKeys.h"
 #include "tests/app/vault/TestMachine.h"
 
@@ -230,6 +231,34 @@ TEST_F(TerminalPageTest, hidesNoLineBehindItsWarning) {
         EXPECT_TRUE(view.parentWidget()->rect().contains(warning()));
         view.send("\x1b");
     }
+}
+
+TEST(SuggestionBar, fadesNeitherOverAnotherTabNorBelowAWarning) {
+    QWidget terminal;
+    SuggestionBar bar(&terminal);
+    terminal.show();
+    const CommandHints offer{.suggestion = "docker ps", .typedPart = "doc"}, nothing;
+    const auto showsOffer = [&] {
+        const auto widgets = bar.findChildren<QWidget*>();
+        return std::ranges::any_of(widgets, [](const QWidget* widget) {
+            return widget->accessibleName() == "docker ps" && widget->isVisible();
+        });
+    };
+    bar.showHints(offer);
+    EXPECT_TRUE(showsOffer());
+    bar.showHints(nothing);
+    EXPECT_TRUE(showsOffer());
+    waitUntil([&] { return bar.isHidden(); });
+
+    bar.showHints(offer);
+    bar.showHints({.warning = CommandWarning{.level = CommandWarning::Level::danger, .reason = "careful"}});
+    EXPECT_FALSE(showsOffer());
+
+    bar.showHints(offer);
+    bar.showHints(nothing);
+    bar.hide(); // another tab comes to the front
+    bar.showHints(nothing);
+    EXPECT_TRUE(bar.isHidden());
 }
 
 TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
