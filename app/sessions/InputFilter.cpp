@@ -3,6 +3,8 @@
 #include "platform/Characters.h"
 #include "platform/Text.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace tidewell {
@@ -94,7 +96,12 @@ bool InputFilter::holdsBack(const TypedInput& input, const SessionScreen& screen
 
     const bool isSameReturn = input.isRepeat && hints.confirmPending; // which is still held down
     if (isSameReturn) return true;
-    const auto found = danger(screen, longest);
+    auto found = danger(screen, longest);
+    if (!found && awaitsCompletion(screen)) {
+        SessionScreen completed = screen; // what the shell proposes is the best guess
+        completed.lastStyle.reset();
+        found = danger(completed, longest);
+    }
     const bool needsAnswer = found && found->command != hints.confirmPending;
     hints.confirmPending = needsAnswer ? std::optional(found->command) : std::nullopt;
     hints.warning = needsAnswer ? std::optional(found->warning) : std::nullopt;
@@ -200,6 +207,7 @@ std::vector<std::string> InputFilter::commands(const SessionScreen& screen) cons
     if (screen != sentScreen_) {
         found.emplace_back(screen.shownOf(typed));
         for (std::string& shown : commandsOn(screen)) {
+            if (lineBuffer_.beforeTab().starts_with(shown)) shown = lineBuffer_.beforeTab();
             const bool isEchoBehind = platform::trimmed(typed).starts_with(platform::trimmed(shown));
             if (!isEchoBehind) found.push_back(std::move(shown));
         }
@@ -209,17 +217,33 @@ std::vector<std::string> InputFilter::commands(const SessionScreen& screen) cons
     return found;
 }
 
-/// By the screen, which also shows what the shell has recalled, completed or put there.
-std::vector<std::string> InputFilter::commandsOn(SessionScreen screen) const {
+/// By the screen, which also shows what the shell has recalled, completed or put there. Behind all that it
+/// may propose more, which is no part of the line until a key takes it.
+std::vector<std::string> InputFilter::commandsOn(const SessionScreen& screen) const {
+    if (isTyped()) return readings(screen.upTo(screen.cursor));
+    if (!screen.lastStyle) return readings(screen);
+    std::vector<std::string> commands = readings(screen.upTo(*screen.lastStyle));
+    const bool isProposal = lineBuffer_.text() != "" && !lineBuffer_.mayStandInside();
+    if (!isProposal) std::ranges::move(readings(screen), std::back_inserter(commands));
+    return commands;
+}
+
+/// The shell has still to answer Tab: it has neither changed what was typed before nor listed anything.
+bool InputFilter::awaitsCompletion(const SessionScreen& screen) const {
+    const std::string& typed = lineBuffer_.beforeTab();
+    return !typed.empty() && screen.below.empty() &&
+           std::ranges::any_of(readings(screen.upTo(screen.cursor)),
+                               [&](const std::string& shown) { return typed.starts_with(shown); });
+}
+
+std::vector<std::string> InputFilter::readings(SessionScreen screen) const {
     const bool isWhole = lineBuffer_.text() && !lineBuffer_.mayHaveRest();
-    const bool isTyped = isWhole && lineBuffer_.text() != "";
-    const bool isNew = screen.firstRow != sentAt_;  // or a program asks something below its other output
-    if (isTyped) screen.line.resize(screen.cursor); // behind it, the shell may propose more
+    const bool isNew = screen.firstRow != sentAt_; // or a program asks something below its other output
     if (!isNew) screen.above.clear();
     std::vector<std::string> commands = recalled_.readings(screen);
     if (commands.empty())
         commands.emplace_back(isWhole ? screen.commandBeforeCursor() : screen.wholeCommand());
-    if (isNew && !isTyped && !lineBuffer_.mayList() && !hadMoreBelow_)
+    if (isNew && !lineBuffer_.mayList() && !hadMoreBelow_)
         for (std::string& command : commands) command += screen.below;
     return commands;
 }

@@ -82,7 +82,10 @@ class InputFilter {
     bool mayBeSecret(const SessionScreen& screen) const;
     std::optional<Danger> danger(const SessionScreen& screen, std::size_t longestCommand) const;
     std::vector<std::string> commands(const SessionScreen& screen) const;
-    std::vector<std::string> commandsOn(SessionScreen screen) const;
+    bool isTyped() const { return lineBuffer_.text().value_or("") != "" && !lineBuffer_.mayHaveRest(); }
+    std::vector<std::string> commandsOn(const SessionScreen& screen) const;
+    std::vector<std::string> readings(SessionScreen screen) const;
+    bool awaitsCompletion(const SessionScreen& screen) const;
     bool isPicking(const SessionScreen& screen) const;
     std::optional<std::string> shownCommand(const SessionScreen& screen) const;
 

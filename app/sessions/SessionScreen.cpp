@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <ranges>
 #include <tuple>
+#include <utility>
 
 namespace tidewell {
 
@@ -53,6 +54,29 @@ class Rows {
         std::string text = cobaltine::contentRowText(buffer_, cursor_, columns);
         const std::int64_t written = buffer_.lines()[cursor_].trimmedLength(columns);
         return text.append(static_cast<std::size_t>(std::max<std::int64_t>(columns - written, 0)), ' ');
+    }
+
+    /// How much text stands between the cursor and the last change of style behind it, down to the last row
+    /// of the line. Two blanks end the text: what stands further right is a prompt there.
+    std::optional<std::size_t> textBeforeLastStyle(std::int64_t last) const {
+        const std::int64_t columns = buffer_.cols();
+        const auto cell = [&](std::int64_t at) {
+            const cobaltine::BufferLine& line = buffer_.lines()[at / columns];
+            return at % columns < line.count() ? line[at % columns] : cobaltine::PackedCell{};
+        };
+        std::int64_t at = cursor_ * columns + (buffer_.pendingWrap() ? columns : buffer_.x());
+        std::uint16_t style = cell(std::max<std::int64_t>(at - 1, 0)).attribute();
+        std::optional<std::size_t> found;
+        std::size_t size = 0;
+        for (int blanks = 0; at < (last + 1) * columns && blanks < 2; ++at) {
+            if (cell(at).columns() == 0) continue; // the rest of a wide character
+            const std::string text = buffer_.cellArena()->text(cell(at));
+            blanks = cell(at).hasCharacter() && text != " " ? 0 : blanks + 1;
+            if (blanks == 0 && std::exchange(style, cell(at).attribute()) != cell(at).attribute())
+                found = size;
+            size += text.size();
+        }
+        return found;
     }
 
     /// Some shells break long lines themselves, which leaves no mark but a row that is full.
@@ -107,6 +131,13 @@ std::vector<std::string_view> SessionScreen::aboveRow() const {
     std::vector<std::string_view> rows(above.begin(), above.end());
     if (row > 0) rows.push_back(beforeCursor().substr(0, row));
     return rows;
+}
+
+SessionScreen SessionScreen::upTo(std::size_t end) const {
+    SessionScreen part = *this;
+    part.line.resize(end);
+    part.below.clear();
+    return part;
 }
 
 std::string_view SessionScreen::question() const {
@@ -190,6 +221,7 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest&
     const std::string before = rows.textBeforeCursor(), whole = rows.text(cursor);
     screen.line += before;
     screen.cursor = screen.line.size();
+    if (const auto size = rows.textBeforeLastStyle(last)) screen.lastStyle = screen.cursor + *size;
     if (whole.size() > before.size()) screen.line += whole.substr(before.size());
     screen.line += rows.text(cursor + 1, last + 1);
 

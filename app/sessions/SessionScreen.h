@@ -25,6 +25,9 @@ struct SessionScreen {
     std::size_t row = 0;                       ///< where the cursor's own row begins in the line
     std::int64_t rowsAbove = 0, rowsBelow = 0; ///< of the line, around the cursor's own
     bool isAlternate = false;                  ///< a full-screen program shows
+    /// So many bytes of the line stand before its last colour or style, where that begins at the cursor or
+    /// behind it. What a shell proposes has a look of its own.
+    std::optional<std::size_t> lastStyle{};
     /// The lines above that one, the nearest last: three at least, and all down from a command's first one
     /// where that was sought. Without a line there, they are empty.
     std::vector<std::string> above = std::vector<std::string>(3);
@@ -40,6 +43,8 @@ struct SessionScreen {
     std::vector<std::string_view> aboveRow() const;
     std::string_view beforeCursor() const { return std::string_view(line).substr(0, cursor); }
     std::string_view behindCursor() const { return std::string_view(line).substr(cursor); }
+    /// With nothing behind that place of the line.
+    SessionScreen upTo(std::size_t end) const;
 
     /// The question that the cursor waits right behind, with nothing after it; else empty.
     std::string_view question() const;

@@ -4,6 +4,7 @@
 #include "platform/Text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace tidewell {
 
@@ -15,6 +16,7 @@ constexpr std::string_view altA = "\x1b\x61"; // runs the line in zsh, and keeps
 } // namespace
 
 void TypedLine::type(std::string_view bytes, const std::function<void()>& submit) {
+    if (bytes != "\t") beforeTab_.clear();
     if (bytes.starts_with(pasteBegin)) {
         bytes.remove_prefix(pasteBegin.size());
         const std::size_t end = bytes.find(pasteEnd);
@@ -23,6 +25,7 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
     }
     if (bytes.starts_with('\x1b')) {
         if (bytes == altA) submit();
+        mayStandInside_ = true;
         return text_.reset();
     }
 
@@ -59,12 +62,18 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
             append(pending);
             submit();
             text_.reset();
+            mayStandInside_ = true;
             break;
         case '\t':
-            text_.reset();
+            append(pending);
+            if (text_) beforeTab_ = *std::exchange(text_, std::nullopt);
             mayList_ = true;
             break;
-        default: text_.reset();
+        case 0x0C: // Ctrl+L
+        case 0x17: // Ctrl+W
+            text_.reset();
+            break;
+        default: text_.reset(); mayStandInside_ = true;
         }
     }
     append(bytes.substr(written));

@@ -18,6 +18,10 @@ class TypedLine {
     void begin() { *this = {}; }
     /// A key cut the line at a place that only the shell knew: what stood behind the cursor may be left.
     bool mayHaveRest() const { return mayHaveRest_; }
+    /// A key may have led the cursor into the line. Else only what the shell proposes stands behind it.
+    bool mayStandInside() const { return mayStandInside_; }
+    /// What was typed before Tab, while that was the last key: the shell may still have to answer it.
+    const std::string& beforeTab() const { return beforeTab_; }
     /// A key may have listed below the line how it could go on.
     bool mayList() const { return mayList_; }
 
@@ -31,7 +35,9 @@ class TypedLine {
 
     std::optional<std::string> text_ = "";
     bool mayHaveRest_ = false;
+    bool mayStandInside_ = false;
     bool mayList_ = false;
+    std::string beforeTab_;
 };
 
 } // namespace tidewell

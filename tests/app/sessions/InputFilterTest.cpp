@@ -44,8 +44,10 @@ struct InputFilterTest : testing::Test {
     std::string press(std::string_view key, bool isRepeat = false) {
         return filter.filterInput({.bytes = key, .isRepeat = isRepeat}).value_or(std::string(key));
     }
-    void shows(std::string_view before, std::string_view behind = {}) {
+    void shows(std::string_view before, std::string_view behind = {}, std::string_view proposal = {}) {
         screen.line = std::string(before) + std::string(behind);
+        screen.lastStyle = proposal.empty() ? std::nullopt : std::optional(screen.line.size());
+        screen.line += proposal;
         screen.cursor = before.size();
         filter.outputArrived(screen);
     }
@@ -118,6 +120,7 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
         std::vector<std::string_view> keys;
         std::string before, behind;
         bool isHeld = true;
+        std::string proposal{}, below{}; ///< in a colour of its own, and a list of what else fits
     };
     const std::string padding(5000, 'x');
     const Case cases[] = {
@@ -133,6 +136,29 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
         {"recalled, and cut before the cursor", {up, "\x1b[D", "\x15"}, "me$ ", "rm -rf /"},
         {"recalled, and begun anew", {up, "\x1b[D", "\x15", "sudo "}, "me$ sudo ", "rm -rf /"},
         {"completed", {"rm -rf /s", "\t"}, "me$ rm -rf /srv/", ""},
+        {"completed, before the shell's proposal",
+         {"rm -rf /va", "\t"},
+         "me$ rm -rf /var/",
+         "",
+         true,
+         "cache"},
+        {"the same, with the cursor moved",
+         {"rm -rf /va", "\t", "\x01"},
+         "me$ ",
+         "rm -rf /var/",
+         true,
+         "cache"},
+        {"a proposal that nobody took", {"git pus", "\t"}, "me$ git push ", "", false, "--force"},
+        {"the same, begun anew", {"x", "\t", "\x15", "git push"}, "me$ git push", "", false, " --force"},
+        {"the same, beside a list", {"git pu", "\t"}, "me$ git pu", "", false, "sh --force", "\npull  push"},
+        {"a proposal that was taken, before the screen shows it",
+         {"reb", "\x05"},
+         "me$ reb",
+         "",
+         true,
+         "oot"},
+        {"completed, before the screen shows it", {"reb", "\t"}, "me$ re", "", true, "boot"},
+        {"typed whole before Tab, and not yet shown", {"reboot", "\t"}, "me$ rebo", ""},
         {"recalled, behind a prompt that nobody knows", {up}, "~ ❯ rm -rf /", ""},
         {"typed after a pager has taken its key", {"q", "reboot"}, "~ ❯ reboot", ""},
         {"looked for in the history", {"\x12", "rm"}, "(reverse-i-search)`rm': rm -rf /", ""},
@@ -143,9 +169,11 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
     for (const Case& example : cases) {
         SCOPED_TRACE(example.what);
         press("\x03");
+        screen.below.clear();
         shows("me$ ");
         for (const std::string_view key : example.keys) press(key);
-        shows(example.before, example.behind);
+        screen.below = example.below;
+        shows(example.before, example.behind, example.proposal);
         EXPECT_EQ(!sendsReturn(), example.isHeld);
     }
 }

@@ -40,6 +40,21 @@ const LineCase lines[] = {
     {"a line above that ends before the edge", "1234567890123456789\r\nme$ ", "me$ "},
 };
 
+struct StyleCase {
+    const char* what;
+    std::string_view output;
+    std::optional<std::string_view> before; ///< the last style
+};
+
+const StyleCase styles[] = {
+    {"a proposal at the cursor", "me> rm /\x1b[90msrv/old\x1b[9G", "me> rm /"},
+    {"further behind it", "me> rm /\x1b[90msrv/old\x1b[5G", "me> rm /"},
+    {"in the next row", "me> rm /567890123456\x1b[90msrv\x1b[2;1H", "me> rm /567890123456"},
+    {"before a prompt at the right edge", "me> rm /\x1b[90msrv\x1b[16G\x1b[32m12:30\x1b[9G", "me> rm /"},
+    {"none", "\x1b[32mme>\x1b[m rm /srv\x1b[9G", {}},
+    {"none behind half of a wide character", "me> 日本\x1b[D", {}},
+};
+
 struct Question {
     std::string_view output;
     std::string_view question;
@@ -63,6 +78,15 @@ TEST(SessionScreen, holdsTheLineAtTheCursor) {
         const SessionScreen screen = screenAfter(example.output);
         EXPECT_EQ(screen.beforeCursor(), example.beforeCursor);
         EXPECT_EQ(screen.behindCursor(), example.behindCursor);
+    }
+}
+
+TEST(SessionScreen, tellsWhereTheLastStyleBehindTheCursorBegins) {
+    for (const StyleCase& example : styles) {
+        SCOPED_TRACE(example.what);
+        const SessionScreen screen = screenAfter(example.output);
+        ASSERT_EQ(screen.lastStyle.has_value(), example.before.has_value());
+        if (example.before) EXPECT_EQ(screen.upTo(*screen.lastStyle).line, *example.before);
     }
 }
 
