@@ -47,6 +47,15 @@ bool isSameLogin(const HostEntry& one, const HostEntry& other) {
     return login(one) == login(other);
 }
 
+/// Whether ssh reads it before the login, like a "yes" for a new server, or a jump host's password or code.
+bool isForSsh(const SentInput& sent, const SessionScreen& screen, const SshTerminalUse& ssh) {
+    if (ssh.isRaw) return false;
+    if (ssh.isAsking || !ssh.echoes || screen.asksForSecret()) return true;
+    // "(me@jump) Verification code: 123456". Another line in the same go may be for the shell.
+    const std::string_view row = std::string_view(screen.line).substr(screen.row);
+    return sent.lines.size() < 2 && row.starts_with('(') && row.substr(0, row.find(' ')).contains('@');
+}
+
 } // namespace
 
 /// Passes on what the view tells its owner.
@@ -208,10 +217,8 @@ void TerminalSession::handleOutput() {
 
 void TerminalSession::noteSent(const SentInput& sent, const SessionScreen& screen) {
     if (sent.startsCommand) commandTimer_.begin(Clock::now());
-    // What ssh reads, like a "yes" for a new server or a jump host's password, never reaches a sudo.
-    const bool isForSsh = state_.kind == SessionState::Kind::connecting &&
-                          (view_->sshTerminalUse().isAsking || screen.asksForSecret());
-    if (!isForSsh) passwords_.typed(screen, sent);
+    const bool isConnecting = state_.kind == SessionState::Kind::connecting;
+    if (!isConnecting || !isForSsh(sent, screen, view_->sshTerminalUse())) passwords_.typed(screen, sent);
 }
 
 void TerminalSession::checkPromptReturned() {

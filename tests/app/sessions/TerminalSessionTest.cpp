@@ -182,7 +182,9 @@ TEST_F(TerminalSessionTest, typesNoSudoPasswordWhereATmuxStillShowsAnotherServer
         .executable = "/bin/sh",
         .args = {"-c",
                  "WHERE=$(cat " + place +
-                     ") || exit; export WHERE TERM=xterm; (printf \"me@jump's password: \"; read answer); " +
+                     ") || exit; export WHERE TERM=xterm; (printf \"me@jump's password: \"; read answer); "
+                     "printf '(me@jump) Verification code: '; read answer; "
+                     "stty -echo; printf 'Code for me@mail: '; read answer; stty echo; " +
                      afterLogin("printf '\\033[?1049h\\033[H\\033[J'; " + shell)},
         .env = {"PATH=/usr/bin:/bin"}};
     TerminalSession::Login login{.host = {.hostname = "web", .password = "stored"},
@@ -195,6 +197,12 @@ TEST_F(TerminalSessionTest, typesNoSudoPasswordWhereATmuxStillShowsAnotherServer
         session->reconnect();
         waitUntil([&] { return session->view().screen().question() == "me@jump's password:"; });
         session->view().send("hop\r");
+        for (const char* code : {"(me@jump) Verification code:", "Code for me@mail:"}) {
+            waitUntil([&] { return session->view().screen().question() == code; });
+            session->view().send("123456");
+            if (*code == '(') waitForText(*session, "123456");
+            session->view().send("\r");
+        }
         waitForText(*session, "me@" + where + ":~$");
         session->view().send(line);
         waitForText(*session, "$ " + line);
