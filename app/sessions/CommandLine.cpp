@@ -142,6 +142,13 @@ constexpr std::string_view longValueOptions[] = {"--user",   "--group",    "--ch
 
 constexpr std::string_view shells[] = {"sh", "bash", "dash", "ash", "ksh", "zsh", "fish", "su"};
 
+/// Nobody gives these names to a way to another server.
+constexpr std::string_view localPrograms[] = {
+    "apt",   "apt-get", "cat",   "cd",     "chmod", "chown", "clear", "cp",       "date",      "df",
+    "dpkg",  "du",      "echo",  "free",   "git",   "grep",  "head",  "hostname", "id",        "ll",
+    "ls",    "lsblk",   "mkdir", "mv",     "ps",    "pwd",   "rm",    "sort",     "systemctl", "tail",
+    "touch", "true",    "uname", "uptime", "wc",    "who",   "whoami"};
+
 bool isAmong(auto& names, std::string_view name) {
     return std::ranges::find(names, name) != std::end(names);
 }
@@ -316,6 +323,14 @@ bool leadsElsewhere(std::string_view line, LineStart start) {
 
 bool leadsOutOfSight(std::string_view line) {
     return wayOf(line, LineStart::command) == Way::unseen;
+}
+
+bool staysHere(std::string_view line) {
+    const std::vector<Command> commands = Reader(line).commands();
+    return !commands.empty() && !line.contains('!') && std::ranges::all_of(commands, [](Words command) {
+        if (command.front() == "sudo") command = command.subspan(1);
+        return !command.empty() && isAmong(localPrograms, command.front());
+    });
 }
 
 } // namespace tidewell

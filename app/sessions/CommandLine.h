@@ -26,4 +26,7 @@ bool leadsElsewhere(std::string_view line, LineStart start = LineStart::command)
 /// The same for a line that only the shell knows whole, which it takes out of its history: "!42", "!ss".
 bool leadsOutOfSight(std::string_view line);
 
+/// It calls nothing but everyday commands like "ls", after which the user is where they were.
+bool staysHere(std::string_view line);
+
 } // namespace tidewell

@@ -106,7 +106,9 @@ ShellPrompt::ShellPrompt(std::string_view row, std::string_view above) {
     row = platform::trimmed(row);
     // "[y/N]", and "New screen..."
     const bool isQuestion = row.empty() || std::string_view(":?].").contains(row.back());
-    isOfShell_ = !isQuestion || row.contains('~') || !serverIn(row).empty();
+    const bool hasServer = !serverIn(row).empty();
+    isOfShell_ = !isQuestion || row.contains('~') || hasServer;
+    namesServer_ = hasServer && areFirst_;
 }
 
 ShellPrompt::Server ShellPrompt::serverOf(const ShellPrompt& later) const {

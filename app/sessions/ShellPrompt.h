@@ -17,6 +17,8 @@ class ShellPrompt {
 
     /// A shell waits behind it, and no question.
     bool isOfShell() const { return isOfShell_; }
+    /// As in "me@web:~$ ", which no other server's is taken for.
+    bool namesServer() const { return namesServer_; }
 
     enum class Server { same, another, untold };
     /// Where a later one stands, when this is the first.
@@ -30,6 +32,7 @@ class ShellPrompt {
     bool areFirst_ = false;          ///< before the folder, which leaves them there however long it is
     Place place_ = Place::row;
     bool isOfShell_ = false;
+    bool namesServer_ = false;
 };
 
 } // namespace tidewell

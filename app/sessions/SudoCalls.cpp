@@ -59,6 +59,7 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
         command_ = next;
         noteSent(next, {next.value_or("")}, screen);
     }
+    staysHere_ = input.lines.size() == 1 && command_ && staysHere(*command_);
     sentScreen_ = screen;
     if (command_) *command_ += '\n';
     if (input.endsLine) return;
@@ -69,14 +70,16 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
 void SudoCalls::begin(const SessionScreen& screen) {
     const bool isAhead = screen == sentScreen_ || isBlank(screen.beforeCursor());
     if (!recalled_.wantsMore(screen)) {
-        // Nobody saw where the last one was sent, so the first prompt to be seen may be another server's.
         const bool hasSent = sentScreen_ && !sentScreen_->isAlternate && command_ != "\n";
-        hasLeft_ |= hasSent && awaitsHome() && !prompt_;
+        const bool hasMissedHome = hasSent && awaitsHome() && !prompt_;
         command_ = "";
         prompt_.reset();
         if (!isAhead)
             prompt_.emplace(std::string(recalled_.prompt(screen)).append(screen.behindCursor()),
                             screen.above.back());
+        // Nobody saw where the last one was sent, so the first prompt to be seen may be another server's.
+        const bool isHome = staysHere_ && !screen.isAlternate && prompt_ && prompt_->namesServer();
+        hasLeft_ |= hasMissedHome && !isHome;
     }
     if (screen != sentScreen_) sentScreen_.reset(); // the shell has shown what it ran
 }

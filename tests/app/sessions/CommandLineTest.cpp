@@ -117,6 +117,13 @@ TEST(CommandLine, mayStartAnotherShell) {
         EXPECT_FALSE(startsShell(line)) << line;
 }
 
+TEST(CommandLine, staysHereWithEverydayCommands) {
+    for (const char* line : {"ls", "cd /etc && ls -l | grep ssh", "sudo apt update"})
+        EXPECT_TRUE(staysHere(line)) << line;
+    for (const char* line : {"", "work", "ls; work", "ls $(work)", "sudo work", "sudo -i", "ls !w", "exit"})
+        EXPECT_FALSE(staysHere(line)) << line;
+}
+
 TEST(CommandLine, mayComeOutOfTheHistory) {
     for (const char* line :
          {"!ssh", "!s", "!42", "!-2", "!?evil", "cd /; sudo !doc", "^ping^ssh", "!!:s/shh/ssh/"})

@@ -618,6 +618,28 @@ TEST_F(SudoTest, getsNoPasswordOnceTheFirstPromptWasMissed) {
     EXPECT_TRUE(answers()) << "the first one came before the question";
 }
 
+/// After that, nothing but an everyday command was sent, so the first prompt to be seen is the host's.
+TEST_F(SudoTest, isAnsweredAfterAnEverydayCommandThatWasTypedBeforeTheFirstPrompt) {
+    struct Case {
+        std::vector<std::optional<std::string>> ahead;
+        std::string prompt;
+        bool isAnswered = true;
+    };
+    const Case cases[] = {
+        {{"ls"}, "me@here:~$ "},
+        {{"ls"}, "➜  ~ ", false}, // another server's may look the same
+        {{"work"}, "me@there:~$ ", false},
+        {{"work", "ls"}, "me@there:~$ ", false},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(testing::PrintToString(example.ahead) + example.prompt);
+        prompts.start({}, {});
+        sends(showing(""), {.beginsLine = true, .endsLine = true, .lines = example.ahead});
+        typed("sudo ls", example.prompt);
+        EXPECT_EQ(answers(), example.isAnswered);
+    }
+}
+
 /// A program that was left by one key, or the Return that chose in a menu.
 TEST_F(SudoTest, readsWhatStoodInTheLineBeforeItsFirstKey) {
     for (const char* prompt : {"➜  ~ ", "me@here:~$ "}) {
