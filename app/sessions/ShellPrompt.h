@@ -19,6 +19,8 @@ class ShellPrompt {
     bool isOfShell() const { return isOfShell_; }
     /// As in "me@web:~$ ", which no other server's is taken for.
     bool namesServer() const { return namesServer_; }
+    /// Such as "$ ", below output.
+    bool isMereSign() const { return place_ == Place::output; }
 
     enum class Server { same, another, untold };
     /// Where a later one stands, when this is the first.

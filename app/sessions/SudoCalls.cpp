@@ -53,13 +53,17 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     }
     if (input.lines.empty()) return;
 
+    const bool isOneLine = input.lines.size() == 1;
+    isWhereItWas_ &= isOneLine && input.lines.front(); // typed here, and in no other window of tmux
     missUnseen(screen);
     noteShown(input, screen);
     for (const auto& next : input.lines | std::views::drop(1)) { // of which the screen shows nothing
         command_ = next;
         noteSent(next, {next.value_or("")}, screen);
     }
-    staysHere_ = input.lines.size() == 1 && command_ && staysHere(*command_);
+    // Typed ahead, it may run wherever the line before has led, unless there was none yet.
+    const bool isPlaceKnown = prompt_ || awaitsHome();
+    staysHere_ = isPlaceKnown && isOneLine && !input.isBelowOutput && command_ && staysHere(*command_);
     sentScreen_ = screen;
     if (command_) *command_ += '\n';
     if (input.endsLine) return;
@@ -77,9 +81,9 @@ void SudoCalls::begin(const SessionScreen& screen) {
         if (!isAhead)
             prompt_.emplace(std::string(recalled_.prompt(screen)).append(screen.behindCursor()),
                             screen.above.back());
+        isWhereItWas_ = std::exchange(staysHere_, false) && !screen.isAlternate; // no other window of tmux
         // Nobody saw where the last one was sent, so the first prompt to be seen may be another server's.
-        const bool isHome = staysHere_ && !screen.isAlternate && prompt_ && prompt_->namesServer();
-        hasLeft_ |= hasMissedHome && !isHome;
+        hasLeft_ |= hasMissedHome && !(isWhereItWas_ && prompt_ && prompt_->namesServer());
     }
     if (screen != sentScreen_) sentScreen_.reset(); // the shell has shown what it ran
 }
@@ -150,7 +154,11 @@ void SudoCalls::noteWhere(const std::vector<std::string>& lines, bool isAlternat
     if (!login_) login_ = home_;
     if (login_->serverOf(*prompt_) == ShellPrompt::Server::same) home_ = login_; // a shell inside has ended
     const auto server = home_->serverOf(*prompt_);
-    if (server != ShellPrompt::Server::untold) isHere_ = server == ShellPrompt::Server::same;
+    const bool hasNotMoved = isWhereItWas_ && prompt_->isMereSign(); // as in a "sh" on the host
+    if (server == ShellPrompt::Server::same)
+        isHere_ = true;
+    else if (server == ShellPrompt::Server::another && !hasNotMoved)
+        isHere_ = false;
     if (isHere_ && std::ranges::any_of(lines, startsShell)) home_.reset(); // that has a prompt of its own
 }
 

@@ -640,6 +640,38 @@ TEST_F(SudoTest, isAnsweredAfterAnEverydayCommandThatWasTypedBeforeTheFirstPromp
     }
 }
 
+/// Its prompt is a mere sign, like that of many a server.
+TEST_F(SudoTest, isAnsweredInAPlainShellUntilACommandMayHaveLedElsewhere) {
+    const auto typedBelow = [&](const std::string& above, const std::string& line) {
+        sends(showing("$ ", {"", "", above}), {.beginsLine = true});
+        sends(showing("$ " + line, {"", "", above}), {.endsLine = true, .lines = {line}});
+        return answers(showing(sudoQuestion, {"", above, "$ " + line}));
+    };
+    typed("sh", "me@here:~$ ");
+    EXPECT_TRUE(typedBelow("me@here:~$ sh", "sudo ls"));
+    EXPECT_TRUE(typedBelow("a file", "sudo ls"));
+    const auto beforePaste = std::pair(prompts, recalledLine);
+    sends(showing("$ ", {"", "", "a file"}),
+          {.beginsLine = true, .endsLine = true, .lines = {"work", "sudo ls"}});
+    EXPECT_FALSE(answers(showing(sudoQuestion, {"", "welcome", "$ sudo ls"}))) << "pasted";
+    std::tie(prompts, recalledLine) = beforePaste;
+    EXPECT_FALSE(typedBelow("a file", "work"));
+    EXPECT_FALSE(typedBelow("welcome", "sudo ls"));
+    EXPECT_FALSE(typedBelow("a file", "sudo ls")) << "it is still there";
+    typed("sudo ls", "me@here:~$ ");
+    EXPECT_TRUE(answers());
+
+    typed("work", "me@here:~$ ");
+    sends(showing(""), {.beginsLine = true, .endsLine = true, .lines = {"ls"}});
+    EXPECT_FALSE(typedBelow("a file", "sudo ls")) << "the first one was typed while another server greeted";
+
+    typed("ls", "me@here:~$ ");
+    sends(showing("me@here:~$ "), {.beginsLine = true}); // Ctrl+B n, in a tmux on the normal screen
+    sends(showing("$ sudo ls", {"", "", "welcome"}),
+          {.endsLine = true, .isBelowOutput = true, .lines = {std::nullopt}});
+    EXPECT_FALSE(answers(showing(sudoQuestion, {"", "welcome", "$ sudo ls"}))) << "another window";
+}
+
 /// A program that was left by one key, or the Return that chose in a menu.
 TEST_F(SudoTest, readsWhatStoodInTheLineBeforeItsFirstKey) {
     for (const char* prompt : {"➜  ~ ", "me@here:~$ "}) {
