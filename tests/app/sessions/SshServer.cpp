@@ -51,7 +51,8 @@ std::optional<std::string> SshServer::missingPiece() {
 SshServer::SshServer(const std::string& authorizedKey) : port_(freePort()) {
     const auto hostKey = KeyTools::generateEd25519Key("host");
     const std::string port = std::to_string(port_);
-    // The program counts a server's updates, and this server is somebody's own machine.
+    // The program counts a server's updates, and this server is somebody's own machine. What their shell runs
+    // at its start may take long, too.
     std::filesystem::create_directory(file("programs"));
     write("programs/apt-get", "#!/bin/sh\necho 'Inst tzdata [2025a-0] (2025b-0)'\n");
     chmod(file("programs/apt-get").c_str(), 0700);
@@ -60,7 +61,7 @@ SshServer::SshServer(const std::string& authorizedKey) : port_(freePort()) {
     write("server", "ListenAddress 127.0.0.1:" + port + "\nHostKey " + file("host_key") +
                         "\nAuthorizedKeysFile " + file("authorized_keys") +
                         "\nPidFile none\nStrictModes no\nPermitRootLogin prohibit-password\nSetEnv PATH=" +
-                        file("programs") + ":/usr/bin:/bin\n");
+                        file("programs") + ":/usr/bin:/bin HOME=" + file("programs") + "\n");
     write("known_hosts", "[127.0.0.1]:" + port + " " + hostKey->publicKey + "\n");
     write("client",
           "UserKnownHostsFile " + file("known_hosts") +
