@@ -144,10 +144,12 @@ std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, 
 
 /// A wrong password is not tried again: the user sees the question, and types.
 std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& screen, platform::Instant now) {
-    const std::string_view question = screen.question();
+    SessionScreen asked = screen;
+    asked.line.resize(asked.cursor); // the end of what was typed before may show behind the question
+    const std::string_view question = asked.question();
     if (auth_ != AuthMethod::password || !isLoginQuestion(question)) return std::nullopt;
     // The same question once more: the server has refused the answer, and sudo would, too.
-    const auto isSame = [&](std::string_view row) { return platform::trimmed(row) == question; };
+    const auto isSame = [&](std::string_view row) { return platform::trimmed(row).starts_with(question); };
     gaveUpSudo_ |= sentLogin_ && std::ranges::any_of(screen.aboveRow(), isSame);
     if (sentLogin_ || now - startedAt_ >= longestLogin) return std::nullopt;
     sentLogin_ = true;

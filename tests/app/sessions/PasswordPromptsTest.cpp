@@ -97,11 +97,14 @@ struct SudoTest : testing::Test {
 TEST(PasswordPrompts, giveTheLoginPasswordToTheTabsOwnSsh) {
     for (const LoginCase& example : logins) {
         SCOPED_TRACE(example.line);
-        PasswordPrompts prompts({.auth = example.auth, .password = "secret"});
-        prompts.start({}, {});
-        const auto answer =
-            prompts.answer(showing(example.line), example.ssh, platform::Instant(example.after));
-        EXPECT_EQ(answer, example.isAnswered ? std::optional<std::string>("\x15secret\r") : std::nullopt);
+        for (const char* typedBefore : {"", "s.log"}) {
+            PasswordPrompts prompts({.auth = example.auth, .password = "secret"});
+            prompts.start({}, {});
+            SessionScreen screen = showing(example.line);
+            screen.line += typedBefore; // its end, which the question left standing
+            const auto answer = prompts.answer(screen, example.ssh, platform::Instant(example.after));
+            EXPECT_EQ(answer, example.isAnswered ? std::optional<std::string>("\x15secret\r") : std::nullopt);
+        }
     }
 }
 
