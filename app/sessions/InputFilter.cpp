@@ -207,7 +207,8 @@ std::vector<std::string> InputFilter::commands(const SessionScreen& screen) cons
     if (screen != sentScreen_) {
         found.emplace_back(screen.shownOf(typed));
         for (std::string& shown : commandsOn(screen)) {
-            if (lineBuffer_.beforeTab().starts_with(shown)) shown = lineBuffer_.beforeTab();
+            if (lineBuffer_.knownBegin().starts_with(platform::trimmed(shown)))
+                shown = lineBuffer_.knownBegin();
             const bool isEchoBehind = platform::trimmed(typed).starts_with(platform::trimmed(shown));
             if (!isEchoBehind) found.push_back(std::move(shown));
         }
@@ -230,8 +231,8 @@ std::vector<std::string> InputFilter::commandsOn(const SessionScreen& screen) co
 
 /// The shell has still to answer Tab: it has neither changed what was typed before nor listed anything.
 bool InputFilter::awaitsCompletion(const SessionScreen& screen) const {
-    const std::string& typed = lineBuffer_.beforeTab();
-    return !typed.empty() && screen.below.empty() &&
+    const std::string& typed = lineBuffer_.knownBegin();
+    return !typed.empty() && lineBuffer_.mayList() && screen.below.empty() &&
            std::ranges::any_of(readings(screen.upTo(screen.cursor)),
                                [&](const std::string& shown) { return typed.starts_with(shown); });
 }

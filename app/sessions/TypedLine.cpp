@@ -16,7 +16,10 @@ constexpr std::string_view altA = "\x1b\x61"; // runs the line in zsh, and keeps
 } // namespace
 
 void TypedLine::type(std::string_view bytes, const std::function<void()>& submit) {
-    if (bytes != "\t") beforeTab_.clear();
+    const bool onlyAdds = std::ranges::all_of(bytes, [](unsigned char byte) {
+        return byte == '\t' || byte == '\f' || (byte >= 0x20 && byte != 0x7F);
+    });
+    if (!onlyAdds) knownBegin_.clear();
     if (bytes.starts_with(pasteBegin)) {
         bytes.remove_prefix(pasteBegin.size());
         const std::size_t end = bytes.find(pasteEnd);
@@ -65,14 +68,12 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
             mayStandInside_ = true;
             break;
         case '\t':
+        case '\f': // Ctrl+L
             append(pending);
-            if (text_) beforeTab_ = *std::exchange(text_, std::nullopt);
-            mayList_ = true;
+            if (text_) knownBegin_ = *std::exchange(text_, std::nullopt);
+            mayList_ |= byte == '\t';
             break;
-        case 0x0C: // Ctrl+L
-        case 0x17: // Ctrl+W
-            text_.reset();
-            break;
+        case 0x17: text_.reset(); break; // Ctrl+W
         default: text_.reset(); mayStandInside_ = true;
         }
     }
