@@ -144,8 +144,7 @@ std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, 
 
 /// A wrong password is not tried again: the user sees the question, and types.
 std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& screen, platform::Instant now) {
-    SessionScreen asked = screen;
-    asked.line.resize(asked.cursor); // the end of what was typed before may show behind the question
+    const SessionScreen asked = screen.upTo(screen.cursor); // the end of what was typed before may follow
     const std::string_view question = asked.question();
     if (auth_ != AuthMethod::password || !isLoginQuestion(question)) return std::nullopt;
     // The same question once more: the server has refused the answer, and sudo would, too.

@@ -69,11 +69,11 @@ class Rows {
         std::optional<std::size_t> found;
         std::size_t size = 0;
         for (int blanks = 0; at < (last + 1) * columns && blanks < 2; ++at) {
-            if (cell(at).columns() == 0) continue; // the rest of a wide character
-            const std::string text = buffer_.cellArena()->text(cell(at));
-            blanks = cell(at).hasCharacter() && text != " " ? 0 : blanks + 1;
-            if (blanks == 0 && std::exchange(style, cell(at).attribute()) != cell(at).attribute())
-                found = size;
+            const cobaltine::PackedCell shown = cell(at);
+            if (shown.columns() == 0) continue; // the rest of a wide character
+            const std::string text = buffer_.cellArena()->text(shown);
+            blanks = shown.hasCharacter() && text != " " ? 0 : blanks + 1;
+            if (blanks == 0 && std::exchange(style, shown.attribute()) != shown.attribute()) found = size;
             size += text.size();
         }
         return found;
