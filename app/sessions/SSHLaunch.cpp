@@ -55,6 +55,8 @@ Texts arguments(const HostEntry& host, const VaultData& vault, const AgentManage
     append(args, identityOptions(host, vault, agent));
     if (const HostEntry* jumpHost = jumpHostOf(host, vault)) {
         append(args, {"-o", proxyCommand(*jumpHost, host, vault, agent)});
+        // The way over the jump host ends with the tab that opened it, and all that share its connection.
+        append(args, {"-o", "ControlMaster=no"});
         // The person's agent is there for the jump host's login alone.
         if (!followsSettings(host) && followsSettings(*jumpHost)) append(args, {"-o", "ForwardAgent=no"});
     }

@@ -11,6 +11,7 @@ using namespace tidewell;
 namespace {
 
 const std::string keepAlive = "-o ServerAliveInterval=30 -o ServerAliveCountMax=4 ";
+const std::string ownConnection = "-o ControlMaster=no ";
 const std::string forCommand = "-t -o RemoteCommand=none ";
 const std::string byPassword =
     "-o PreferredAuthentications=keyboard-interactive,password -o PubkeyAuthentication=no ";
@@ -73,11 +74,12 @@ TEST_F(SSHLaunchTest, connectsDirectly) {
 TEST_F(SSHLaunchTest, leavesThePortToTheSettingsOfSsh) {
     HostEntry target = host("", "h"), jump = host("", "j");
     EXPECT_EQ(args(target), keepAlive + "h");
-    EXPECT_EQ(args(through(target, jump)), keepAlive + "-o ProxyCommand='ssh' '-W' %h:%p 'j' h");
+    EXPECT_EQ(args(through(target, jump)),
+              keepAlive + "-o ProxyCommand='ssh' '-W' %h:%p 'j' " + ownConnection + "h");
     target.port = jump.port = 8022;
     jump.id = platform::Uuid::random();
     EXPECT_EQ(args(through(target, jump)),
-              keepAlive + "-p 8022 -o ProxyCommand='ssh' '-W' %h:%p '-p' '8022' 'j' h");
+              keepAlive + "-p 8022 -o ProxyCommand='ssh' '-W' %h:%p '-p' '8022' 'j' " + ownConnection + "h");
 }
 
 TEST_F(SSHLaunchTest, offersTheHostsKeyOnly) {
@@ -96,13 +98,16 @@ TEST_F(SSHLaunchTest, offersTheHostsKeyOnly) {
 TEST_F(SSHLaunchTest, goesThroughTheJumpHost) {
     const HostEntry jump = host("u", "j", AuthMethod::password);
     const std::string start = keepAlive + "-o ProxyCommand='ssh' '-W' ";
-    EXPECT_EQ(args(through(host("", "h"), jump)), start + "%h:%p '-p' '22' " + quotedByPassword + "'u@j' h");
-    EXPECT_EQ(args(through(host("", "fe80::1"), host("", "j"))), start + "'[%h]:%p' 'j' fe80::1");
-    EXPECT_EQ(args(through(host("", "h"), host("o'neil 100%", "j"))), start + "%h:%p 'o'\\''neil 100%%@j' h");
+    EXPECT_EQ(args(through(host("", "h"), jump)),
+              start + "%h:%p '-p' '22' " + quotedByPassword + "'u@j' " + ownConnection + "h");
+    EXPECT_EQ(args(through(host("", "fe80::1"), host("", "j"))),
+              start + "'[%h]:%p' 'j' " + ownConnection + "fe80::1");
+    EXPECT_EQ(args(through(host("", "h"), host("o'neil 100%", "j"))),
+              start + "%h:%p 'o'\\''neil 100%%@j' " + ownConnection + "h");
 
     EXPECT_EQ(args(through(host("", "h", AuthMethod::password), host("", "j"))),
-              keepAlive + "-p 22 " + byPassword +
-                  "-o ProxyCommand='ssh' '-W' %h:%p 'j' -o ForwardAgent=no h");
+              keepAlive + "-p 22 " + byPassword + "-o ProxyCommand='ssh' '-W' %h:%p 'j' " + ownConnection +
+                  "-o ForwardAgent=no h");
 
     HostEntry deleted = host("", "j");
     deleted.deleted = true;
@@ -140,7 +145,7 @@ TEST_F(SSHLaunchTest, keepsNamesAndCommandsFromBecomingOptions) {
     EXPECT_EQ(args(host("-v", "h"), "ls"), keepAlive + forCommand + "-- -v@h ls");
     EXPECT_EQ(args(host("", "h"), "-v"), keepAlive + forCommand + "-- h -v");
     EXPECT_EQ(args(through(host("", "h"), host("-v", "j"))),
-              keepAlive + "-o ProxyCommand='ssh' '-W' %h:%p '--' '-v@j' h");
+              keepAlive + "-o ProxyCommand='ssh' '-W' %h:%p '--' '-v@j' " + ownConnection + "h");
 
     // The real ssh takes the evil name for a name and runs nothing.
     const std::string trace = surroundings->applicationFolder / "trace";
