@@ -34,17 +34,20 @@ HostSearch::HostSearch(std::vector<HostEntry> hosts) : hosts_(std::move(hosts)) 
 
 std::vector<const HostEntry*> HostSearch::hits(std::string_view typed) const {
     const QString wanted = folded(typed).trimmed();
-    std::vector<const HostEntry*> hits, others;
+    std::vector<const HostEntry*> hits, inside, others;
     std::ptrdiff_t exact = 0;
     for (std::size_t i = 0; i < hosts_.size(); ++i) {
         if (texts_[i].label == wanted) {
             hits.insert(hits.begin() + exact++, &hosts_[i]);
         } else if (texts_[i].label.startsWith(wanted)) {
             hits.push_back(&hosts_[i]);
+        } else if (texts_[i].label.contains(wanted)) {
+            inside.push_back(&hosts_[i]);
         } else if (texts_[i].all.contains(wanted)) {
             others.push_back(&hosts_[i]);
         }
     }
+    hits.insert(hits.end(), inside.begin(), inside.end());
     hits.insert(hits.end(), others.begin(), others.end());
     return hits;
 }

@@ -29,6 +29,11 @@ std::int64_t portFrom(std::string_view text) {
     return port;
 }
 
+/// Who has typed no name logs in by that of this machine.
+const std::string& userOf(const HostEntry& host, const std::string& localUser) {
+    return host.username.empty() ? localUser : host.username;
+}
+
 /// "user@host:port" as ssh names a jump host; an address with colons stands in brackets.
 struct Jump {
     explicit Jump(std::string_view text) {
@@ -45,10 +50,11 @@ struct Jump {
     }
 
     /// What isn't said is as the host has it when it was called by its name, else as usual.
-    bool leadsTo(const HostEntry& entry) const {
+    bool leadsTo(const HostEntry& entry, const std::string& localUser) const {
         const bool isNamed = entry.label == host;
         if (!isNamed && entry.hostname != host) return false;
-        const bool isSameUser = user.empty() ? isNamed || entry.username.empty() : entry.username == user;
+        const bool isSameUser =
+            (user.empty() && isNamed) || userOf(entry, localUser) == (user.empty() ? localUser : user);
         return isSameUser && port.value_or(isNamed ? entry.port : 22) == entry.port;
     }
 
@@ -81,13 +87,10 @@ class Planner {
 
     HostEntry hostFrom(const Server& server) {
         const SshAnswer& answer = server.answer;
-        const std::string& user = answer["user"];
-        const bool goesWithoutSaying =
-            user == reading_.defaults["user"] && user == server.plainAnswer["user"];
         HostEntry host{.label = platform::isValidUtf8(server.name) ? server.name : answer["hostname"],
                        .hostname = answer["hostname"],
                        .port = portFrom(answer["port"]),
-                       .username = goesWithoutSaying ? "" : user,
+                       .username = answer["user"], // on another machine, the person may be called otherwise
                        .auth = AuthMethod::agent};
         if (server.key && !forwardsAgent(server)) {
             host.auth = AuthMethod::key;
@@ -126,9 +129,10 @@ class Planner {
         if (text.contains(',')) return std::nullopt;
         const Jump jump(text);
         for (const HostEntry& host : vault_.hosts)
-            if (!host.deleted && !host.jumpHostId && jump.leadsTo(host)) return host.id;
+            if (!host.deleted && !host.jumpHostId && jump.leadsTo(host, localUser_)) return host.id;
         for (std::size_t i = 0; i < candidates_.size(); ++i)
-            if (isDirect(reading_.servers[i]) && candidates_[i].id != from && jump.leadsTo(candidates_[i]))
+            if (isDirect(reading_.servers[i]) && candidates_[i].id != from &&
+                jump.leadsTo(candidates_[i], localUser_))
                 return candidates_[i].id;
         return std::nullopt;
     }
@@ -150,12 +154,12 @@ class Planner {
         result.hosts.push_back(host);
     }
 
-    static bool isSame(const HostEntry& known, const HostEntry& host) {
+    bool isSame(const HostEntry& known, const HostEntry& host) const {
         if (known.deleted) return false;
         return known.label == host.label ||
                (known.hostname == host.hostname && known.port == host.port &&
-                known.username == host.username && known.auth == host.auth && known.keyId == host.keyId &&
-                known.jumpHostId == host.jumpHostId);
+                userOf(known, localUser_) == host.username && known.auth == host.auth &&
+                known.keyId == host.keyId && known.jumpHostId == host.jumpHostId);
     }
 
     void replaceJumpHost(Uuid from, Uuid to) {
@@ -171,6 +175,7 @@ class Planner {
     }
 
     const SshConfigReading& reading_;
+    const std::string localUser_ = reading_.defaults["user"];
     const VaultData& vault_;
     std::vector<HostEntry> candidates_; ///< one for each server that was read
     std::vector<SSHKeyEntry> newKeys_;

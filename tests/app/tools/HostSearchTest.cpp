@@ -48,6 +48,7 @@ TEST(HostSearch, findsLettersAnywhereAndBeginningsFirst) {
         {"root@mail", "Почта"},
         {" deploy ", "web-10"},
         {"10", "10.0.0.5 web-10"},
+        {"2", "web-2 web-10 Web Почта"}, // names before addresses
         {"никто", ""},
     };
     for (const auto& [typed, found] : cases) EXPECT_EQ(labels(search.hits(typed)), found) << typed;

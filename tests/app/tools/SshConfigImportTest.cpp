@@ -19,6 +19,7 @@ struct SshConfigImportTest : testing::Test {
                              .home = surroundings->applicationFolder};
     const KeyTools tools{surroundings->askpassProgram};
     VaultData vault;
+    const std::string me = SshAnswer::to({"-F", "/dev/null", "h"}).value()["user"] + "@";
 
     void SetUp() override { fs::create_directory(file.path.parent_path()); }
     void write(const std::string& name, const std::string& content) const {
@@ -29,11 +30,12 @@ struct SshConfigImportTest : testing::Test {
         return SshConfigImport::from(SshConfigReading::of(file, tools), vault);
     }
 
-    /// "label=user@address:port(login)>jump", one line a server.
+    /// "label=user@address:port(login)>jump", one line a server. The person's own name is left out.
     std::string hosts(const SshConfigImport& import) const {
         std::string lines;
         for (const HostEntry& host : import.hosts) {
-            lines += host.label + "=" + host.displayAddress();
+            const std::string address = host.displayAddress();
+            lines += host.label + "=" + address.substr(address.starts_with(me) ? me.size() : 0);
             if (host.keyId)
                 lines += "(" + name(import.keys, vault.keys, *host.keyId, &SSHKeyEntry::name) + ")";
             if (host.jumpHostId)
@@ -83,8 +85,7 @@ TEST_F(SshConfigImportTest, takesWhatSshSaysOfEachName) {
         {"an address that looks like a name", "Host web1 db\nHost web*\nHostName %h.example\n",
          "web1=web1\ndb=db\n"},
         {"settings for all", "Host web\nHostName h\nHost *\nUser me\nForwardAgent yes\n", "web=me@h\n"},
-        {"the address has another user", "Host web\nHostName h\nHost h\nUser me\n",
-         "web=" + std::string(getenv("USER") ? getenv("USER") : "root") + "@h\nh=me@h\n"},
+        {"the address has another user", "Host web\nHostName h\nHost h\nUser me\n", "web=h\nh=me@h\n"},
         {"a jump host that comes along",
          "Host web\nHostName h\nProxyJump gate\nHost gate\nHostName g\nUser me\n", "web=h>gate\ngate=me@g\n"},
         {"a jump host by its address",
@@ -196,6 +197,7 @@ TEST_F(SshConfigImportTest, leavesOutWhatTheVaultHas) {
     const SshConfigImport result =
         import("Host web gone\nHost gate\nHostName g\nHost inner\nHostName i\nProxyJump gate\n");
     EXPECT_EQ(hosts(result), "gone=gone\ninner=i>Шлюз\n");
+    EXPECT_EQ(result.hosts[0].displayAddress(), me + "gone"); // on another machine, too
     vault.hosts.insert(vault.hosts.end(), result.hosts.begin(), result.hosts.end());
     EXPECT_EQ(import("Host web inner\n").summary(), "В ~/.ssh/config нет новых серверов");
 }
