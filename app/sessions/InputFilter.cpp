@@ -133,7 +133,7 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
     if (input.contains('\x03')) unfinished_.clear(); // Ctrl+C
     if (input.contains('\x0c')) sentAt_.reset();     // Ctrl+L clears the screen, and the line moves up there
     if (endsAny && !unfinished_.empty())
-        sent.lines.push_back(isTyped_ ? std::optional(unfinished_) : std::nullopt);
+        sent.lines.push_back(knowsUnfinished_ ? std::optional(unfinished_) : std::nullopt);
     sent.opensEditor = std::exchange(afterControlX_, input == "\x18") && input == "\x05";
     sent.endsLine = endsAny && endsInLineBreak(input);
     sent.recalled = recalled_;
@@ -159,11 +159,11 @@ void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     const auto& typed = lineBuffer_.text();
     const bool isWhole = typed && !lineBuffer_.mayHaveRest();
     if (!screen.isAlternate && !isPicking(screen)) sentAt_ = screen.firstRow;
-    isTyped_ = isWhole && (unfinished_.empty() || isTyped_);
+    knowsUnfinished_ = isWhole && (unfinished_.empty() || knowsUnfinished_);
     if (!unfinished_.empty()) unfinished_.pop_back(); // the backslash
     unfinished_ += isWhole ? *typed : commandsOn(screen).back();
     if (!isContinued(unfinished_) || mayBeSecret(screen)) {
-        sent.lines.push_back(isTyped_ ? std::optional(std::move(unfinished_)) : std::nullopt);
+        sent.lines.push_back(knowsUnfinished_ ? std::optional(std::move(unfinished_)) : std::nullopt);
         unfinished_.clear();
     }
 

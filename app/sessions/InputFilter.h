@@ -99,8 +99,8 @@ class InputFilter {
     TypedLine lineBuffer_;
     RecalledLine recalled_;
     bool afterControlX_ = false;
-    std::string unfinished_; ///< what was sent of a command that a backslash at its end continues
-    bool isTyped_ = true;    ///< the user's own keys tell all of it
+    std::string unfinished_;      ///< what was sent of a command that a backslash at its end continues
+    bool knowsUnfinished_ = true; ///< the user's own keys tell all of it
     /// Where the command that was sent last stands. What is below is its output.
     std::optional<std::int64_t> sentAt_;
     bool hadMoreBelow_ = false; ///< before the line's first key, so that this is no part of it

@@ -63,7 +63,7 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
     }
     // Typed ahead, it may run wherever the line before has led, unless there was none yet.
     const bool isPlaceKnown = prompt_ || awaitsHome();
-    staysHere_ = isPlaceKnown && isOneLine && !input.isBelowOutput && command_ && staysHere(*command_);
+    hasStayed_ = isPlaceKnown && isOneLine && !input.isBelowOutput && command_ && staysHere(*command_);
     sentScreen_ = screen;
     if (command_) *command_ += '\n';
     if (input.endsLine) return;
@@ -81,7 +81,7 @@ void SudoCalls::begin(const SessionScreen& screen) {
         if (!isAhead)
             prompt_.emplace(std::string(recalled_.prompt(screen)).append(screen.behindCursor()),
                             screen.above.back());
-        isWhereItWas_ = std::exchange(staysHere_, false) && !screen.isAlternate; // no other window of tmux
+        isWhereItWas_ = std::exchange(hasStayed_, false) && !screen.isAlternate; // no other window of tmux
         // Nobody saw where the last one was sent, so the first prompt to be seen may be another server's.
         hasLeft_ |= hasMissedHome && !(isWhereItWas_ && prompt_ && prompt_->namesServer());
     }

@@ -64,7 +64,7 @@ class SudoCalls {
     std::optional<SessionScreen> sentScreen_;
     std::optional<Unseen> unseen_;      ///< until the shell has shown it
     bool hasLeft_ = false;              ///< a line led to another machine
-    bool staysHere_ = false;            ///< the latest line can't have led anywhere
+    bool hasStayed_ = false;            ///< the latest line can't have led anywhere
     bool isWhereItWas_ = false;         ///< the present command follows such a line
     std::optional<ShellPrompt> prompt_; ///< of the present command; none where it is typed ahead
     std::optional<ShellPrompt> login_;  ///< the first one of the login's own shell
