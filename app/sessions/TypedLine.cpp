@@ -67,11 +67,13 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
             text_.reset();
             mayStandInside_ = true;
             break;
+        case '\f': // Ctrl+L only clears the screen
+            append(pending);
+            break;
         case '\t':
-        case '\f': // Ctrl+L
             append(pending);
             if (text_) knownBegin_ = *std::exchange(text_, std::nullopt);
-            mayList_ |= byte == '\t';
+            mayList_ = true;
             break;
         case 0x17: text_.reset(); break; // Ctrl+W
         default: text_.reset(); mayStandInside_ = true;

@@ -20,8 +20,7 @@ class TypedLine {
     bool mayHaveRest() const { return mayHaveRest_; }
     /// A key may have led the cursor into the line. Else only what the shell proposes stands behind it.
     bool mayStandInside() const { return mayStandInside_; }
-    /// What was typed before Tab or Ctrl+L, while later keys took nothing away. The screen may still have to
-    /// show it.
+    /// What was typed before Tab, while later keys took nothing away. The screen may still have to show it.
     const std::string& knownBegin() const { return knownBegin_; }
     /// A key may have listed below the line how it could go on.
     bool mayList() const { return mayList_; }

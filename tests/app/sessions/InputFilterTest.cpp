@@ -161,6 +161,7 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
         {"the same, with more typed behind it", {"reb", "\t", " "}, "me$ re", "", true, "boot"},
         {"typed whole before Tab, and not yet shown", {"reboot", "\t"}, "me$ rebo", ""},
         {"the same before Ctrl+L", {"reboot", "\x0c"}, "me$ rebo", ""},
+        {"the same behind Ctrl+L", {"\x0c", "reboot"}, "me$ rebo", ""},
         {"a proposal after Ctrl+L", {"git pu", "\x0c"}, "me$ git pu", "", false, "sh --force"},
         {"recalled, behind a prompt that nobody knows", {up}, "~ ❯ rm -rf /", ""},
         {"typed after a pager has taken its key", {"q", "reboot"}, "~ ❯ reboot", ""},
