@@ -158,10 +158,13 @@ void InputFilter::beginLine(const SessionScreen& screen) {
 void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     const auto& typed = lineBuffer_.text();
     const bool isWhole = typed && !lineBuffer_.mayHaveRest();
+    const auto sentBefore = sentAt_;
     if (!screen.isAlternate && !isPicking(screen)) sentAt_ = screen.firstRow;
     knowsUnfinished_ = isWhole && (unfinished_.empty() || knowsUnfinished_);
     if (!unfinished_.empty()) unfinished_.pop_back(); // the backslash
     unfinished_ += isWhole ? *typed : commandsOn(screen).back();
+    // A Return alone sends no command. In a pager it turns the page, and takes the pager's own prompt away.
+    if (platform::trimmed(unfinished_).empty()) sentAt_ = sentBefore;
     if (!isContinued(unfinished_) || mayBeSecret(screen)) {
         sent.lines.push_back(knowsUnfinished_ ? std::optional(std::move(unfinished_)) : std::nullopt);
         unfinished_.clear();

@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <span>
+#include <utility>
 
 using namespace tidewell;
 
@@ -408,6 +409,22 @@ TEST_F(InputFilterTest, judgesTheShellsLineFromItsPromptToItsEnd) {
         EXPECT_EQ(!sendsReturn(), example.isHeld);
         screen.below.clear();
     }
+}
+
+/// One that shows its pages on the ordinary screen, with a prompt of its own.
+TEST_F(InputFilterTest, judgesNoPageWhenAPagerIsToFindSomething) {
+    type("git log");
+    EXPECT_TRUE(sendsReturn());
+    screen.above = {"me$ git log", "rm -rf /", ""};
+    shows(":");
+    press(" ");
+    const std::int64_t command = std::exchange(screen.firstRow, 20); // the pager's prompt is a known one now
+    shows(":");
+    EXPECT_TRUE(sendsReturn());
+    screen.firstRow = command;
+    shows("");
+    type("/fix");
+    EXPECT_TRUE(sendsReturn());
 }
 
 TEST_F(InputFilterTest, holdsBackNoReturnThatOnlyTakesALineFromAList) {
