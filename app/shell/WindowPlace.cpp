@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWindow>
+#include <algorithm>
 
 namespace tidewell {
 
@@ -21,9 +22,10 @@ QSize smallestWindow() {
     return isOnWayland() ? QSize(320, 200) : QSize(640, 400);
 }
 
-/// Leaves room for the frame.
+constexpr int frameHeight = 32;
+
 QSize roomOn(const QScreen& screen) {
-    return screen.availableSize() - QSize(0, 32);
+    return screen.availableSize() - QSize(0, frameHeight);
 }
 
 } // namespace
@@ -32,12 +34,26 @@ WindowPlace::WindowPlace(QWidget& window, platform::Settings& settings)
     : window_(window), settings_(settings) {
     fitIntoScreen();
     window.resize(QSize(1280, 800).boundedTo(roomOn(*window.screen())));
-    window.restoreGeometry(QByteArray::fromBase64(QByteArray::fromStdString(settings[place])));
+    const bool isRestored =
+        window.restoreGeometry(QByteArray::fromBase64(QByteArray::fromStdString(settings[place])));
+    if (isRestored && !window.isMaximized() && !window.isFullScreen()) bringOntoScreen();
     window.installEventFilter(this);
 }
 
 WindowPlace::~WindowPlace() {
     if (window_.isVisible()) keep();
+}
+
+/// It may have stood on a larger one. One that stands across several is left alone.
+void WindowPlace::bringOntoScreen() {
+    QRect now = window_.geometry();
+    if (window_.screen()->availableVirtualGeometry().contains(now)) return;
+    const QScreen* const there = QGuiApplication::screenAt(now.center());
+    const QRect room = (there ? there : window_.screen())->availableGeometry().adjusted(0, frameHeight, 0, 0);
+    now.setSize(now.size().boundedTo(room.size()));
+    now.moveTo(std::clamp(now.x(), room.left(), room.right() + 1 - now.width()),
+               std::clamp(now.y(), room.top(), room.bottom() + 1 - now.height()));
+    window_.setGeometry(now); // move() would take the frame's corner, and add its height at each start
 }
 
 void WindowPlace::fitIntoScreen() {

@@ -17,6 +17,7 @@ class WindowPlace final : public QObject {
 
   private:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void bringOntoScreen();
     void fitIntoScreen();
     void keep();
 
