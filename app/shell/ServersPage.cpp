@@ -108,7 +108,7 @@ HostCard::Content ServersPage::content(const HostEntry& host) const {
         content.jump = tr("через «%1»").arg(QString::fromStdString(nameOf(*jump)));
     if (const auto time = services_.pings.connectTime(host.id))
         content.time = tr("%1 мс").arg(time->count());
-    else if (services_.pings.isUnreachable(host.id))
+    else if (services_.pings.isUnreachable(host))
         content.time = tr("нет связи");
     if (const auto updates = services_.updates.updates(host.id); updates && *updates > 0)
         content.updates = QString::fromStdString(counted(*updates, noun::update));
@@ -198,15 +198,16 @@ void ServersPage::probe(const HostEntry& host) {
 }
 
 /// Also when the answer is the old one.
-void ServersPage::followProbe(const platform::Uuid& host) {
+void ServersPage::followProbe(const platform::Uuid& id) {
     update();
-    HostCard* card = grid_->card(host);
-    if (probed_.erase(host) == 0 || !card) return;
-    if (const auto time = services_.pings.connectTime(host))
+    HostCard* card = grid_->card(id);
+    const HostEntry* host = visibleEntry(services_.store.data().hosts, id);
+    if (probed_.erase(id) == 0 || !card || !host) return;
+    if (const auto time = services_.pings.connectTime(id))
         card->note().say(tr("Связь есть: %1 мс").arg(time->count()));
     else
-        card->note().say(services_.pings.isUnreachable(host) ? tr("Сервер не отвечает")
-                                                             : tr("Связь измерить нельзя"));
+        card->note().say(services_.pings.isUnreachable(*host) ? tr("Сервер не отвечает")
+                                                              : tr("Связь измерить нельзя"));
 }
 
 void ServersPage::remove(const HostEntry& host) {

@@ -37,7 +37,7 @@ class ServersPage final : public Page {
     void countAgainAfter(const std::shared_ptr<TerminalSession>& upgrade, const HostEntry& host);
     void showActions(const platform::Uuid& host, const QPoint& place);
     void probe(const HostEntry& host);
-    void followProbe(const platform::Uuid& host);
+    void followProbe(const platform::Uuid& id);
     void remove(const HostEntry& host);
     void focusHost(const platform::Uuid& host);
 

@@ -3,11 +3,26 @@
 #include "platform/File.h"
 #include "platform/Log.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <algorithm>
 #include <set>
+#include <utility>
 
 namespace tidewell {
+
+namespace {
+
+/// A single number may stand there without a list.
+HostNumbers::Numbers numbersIn(const QJsonValue& value) {
+    HostNumbers::Numbers numbers;
+    for (const QJsonValue& one : value.isArray() ? value.toArray() : QJsonArray{value})
+        numbers.push_back(one.toInteger(-1));
+    return numbers;
+}
+
+} // namespace
 
 HostNumbers::HostNumbers(const Surroundings& surroundings, std::string_view fileName, VaultStore& store)
     : file_(surroundings.applicationFolder / fileName), store_(store) {
@@ -15,23 +30,24 @@ HostNumbers::HostNumbers(const Surroundings& surroundings, std::string_view file
     const QJsonObject object = QJsonDocument::fromJson(QByteArray::fromStdString(text.value_or(""))).object();
     for (auto member = object.begin(); member != object.end(); ++member) {
         const auto host = platform::Uuid::parsed(member.key().toStdString());
-        const std::int64_t number = member.value().toInteger(-1);
-        if (host && number >= 0) numbers_[*host] = number;
+        Numbers numbers = numbersIn(member.value());
+        const bool isValid = std::ranges::all_of(numbers, [](std::int64_t number) { return number >= 0; });
+        if (host && isValid) numbers_[*host] = std::move(numbers);
     }
     storeChange_ = store.changed.subscribe([this] { forgetDeletedHosts(); });
 }
 
-std::optional<std::int64_t> HostNumbers::operator[](const platform::Uuid& host) const {
+HostNumbers::Numbers HostNumbers::operator[](const platform::Uuid& host) const {
     const auto found = numbers_.find(host);
-    return found == numbers_.end() ? std::nullopt : std::optional(found->second);
+    return found == numbers_.end() ? Numbers() : found->second;
 }
 
-void HostNumbers::set(const platform::Uuid& host, std::optional<std::int64_t> number) {
-    if ((*this)[host] == number) return;
-    if (number) {
-        numbers_[host] = *number;
-    } else {
+void HostNumbers::set(const platform::Uuid& host, Numbers numbers) {
+    if ((*this)[host] == numbers) return;
+    if (numbers.empty()) {
         numbers_.erase(host);
+    } else {
+        numbers_[host] = std::move(numbers);
     }
     save();
     changed.notify(host);
@@ -48,7 +64,11 @@ void HostNumbers::forgetDeletedHosts() {
 
 void HostNumbers::save() const {
     QJsonObject object;
-    for (const auto& [host, number] : numbers_) object[QString::fromStdString(host.text())] = qint64{number};
+    for (const auto& [host, numbers] : numbers_) {
+        QJsonArray list;
+        for (const std::int64_t number : numbers) list.append(qint64{number});
+        object[QString::fromStdString(host.text())] = list;
+    }
     const auto saved = platform::replaceFile(file_, QJsonDocument(object).toJson().toStdString());
     if (!saved)
         platform::log(platform::LogLevel::warning, "tools", file_.string() + ": " + saved.error().message());

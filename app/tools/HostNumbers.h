@@ -5,22 +5,23 @@
 #include <cstdint>
 #include <filesystem>
 #include <map>
-#include <optional>
+#include <vector>
 
 namespace tidewell {
 
-/// A number that was found out about each host, kept in a file of its own until it is found out anew. It goes
-/// with its host.
+/// What was found out about each host, in numbers, kept in a file of its own until it is found out anew. It
+/// goes with its host.
 class HostNumbers {
   public:
     /// The file lies beside the vault's.
     HostNumbers(const Surroundings& surroundings, std::string_view fileName, VaultStore& store);
 
-    std::optional<std::int64_t> operator[](const platform::Uuid& host) const;
-    /// None forgets it.
-    void set(const platform::Uuid& host, std::optional<std::int64_t> number);
+    using Numbers = std::vector<std::int64_t>;
+    /// None where nothing is known.
+    Numbers operator[](const platform::Uuid& host) const;
+    void set(const platform::Uuid& host, Numbers numbers);
 
-    /// Tells the host whose number has changed.
+    /// Tells the host whose numbers have changed.
     platform::Notifier<const platform::Uuid&> changed;
 
   private:
@@ -29,7 +30,7 @@ class HostNumbers {
 
     std::filesystem::path file_;
     const VaultStore& store_;
-    std::map<platform::Uuid, std::int64_t> numbers_;
+    std::map<platform::Uuid, Numbers> numbers_;
     platform::Subscription storeChange_;
 };
 

@@ -11,17 +11,15 @@ using std::chrono::milliseconds;
 
 PingMonitor::PingMonitor(const Surroundings& surroundings, VaultStore& store,
                          std::shared_ptr<platform::Queue> mainQueue)
-    : store_(store),
-      mainQueue_(std::move(mainQueue)),
-      times_(surroundings, "pings.json", store),
-      measuredAt_(surroundings, "pinged.json", store) {}
+    : store_(store), mainQueue_(std::move(mainQueue)), measured_(surroundings, "pings.json", store) {}
 
 bool PingMonitor::canProbe(const HostEntry& host) const {
     return store_.phase() == VaultStore::Phase::unlocked && !jumpHostOf(host, store_.data());
 }
 
 void PingMonitor::probeAfterLogin(const HostEntry& host) {
-    const Timestamp last(milliseconds(measuredAt_[host.id].value_or(0)));
+    const auto measured = measured_[host.id];
+    const Timestamp last(milliseconds(measured.size() > 1 ? measured[1] : 0));
     const bool isFresh = last >= host.updatedAt && timestampNow() - last < std::chrono::days(1);
     if (!isFresh) measure(host, Occasion::login);
 }
@@ -39,24 +37,28 @@ void PingMonitor::measure(const HostEntry& host, Occasion occasion) {
 
 void PingMonitor::finish(const HostEntry& host, Occasion occasion, const ConnectTime& result) {
     running_.erase(host.id);
-    std::optional<std::int64_t> time;
-    if (result.time) time = std::max(std::chrono::round<milliseconds>(*result.time), milliseconds(1)).count();
-    times_.set(host.id, time);
+    // What was edited meanwhile may be another server now.
+    const HostEntry* const now = visibleEntry(store_.data().hosts, host.id);
+    if (now && now->updatedAt > host.updatedAt && canProbe(*now)) return measure(*now, occasion);
+
     // Where somebody has just logged in, the server is there, whatever became of this.
     if (result.isDirect && !result.time && occasion == Occasion::request) {
-        unreachable_.insert(host.id);
-        measuredAt_.set(host.id, std::nullopt);
+        unreachable_.emplace(host.id, host.updatedAt);
+        measured_.set(host.id, {});
     } else {
-        unreachable_.erase(host.id);
+        unreachable_.erase({host.id, host.updatedAt});
+        const auto time = std::chrono::round<milliseconds>(result.time.value_or(platform::Duration::zero()));
         // The clock of the machine that edited the host may run ahead.
-        measuredAt_.set(host.id, std::max(timestampNow(), host.updatedAt).time_since_epoch().count());
+        const Timestamp at = std::max(timestampNow(), host.updatedAt);
+        measured_.set(host.id, {result.time ? std::max<std::int64_t>(time.count(), 1) : 0,
+                                at.time_since_epoch().count()});
     }
     changed.notify(host.id);
 }
 
 std::optional<milliseconds> PingMonitor::connectTime(const platform::Uuid& host) const {
-    const auto time = times_[host];
-    return time ? std::optional(milliseconds(*time)) : std::nullopt;
+    const auto measured = measured_[host];
+    return measured.empty() || measured[0] == 0 ? std::nullopt : std::optional(milliseconds(measured[0]));
 }
 
 } // namespace tidewell

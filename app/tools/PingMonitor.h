@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <utility>
 
 namespace tidewell {
 
@@ -28,8 +29,10 @@ class PingMonitor {
 
     /// At the last measurement, which may be of an earlier day; none when that failed.
     std::optional<std::chrono::milliseconds> connectTime(const platform::Uuid& host) const;
-    /// Whether the last measurement of this run failed.
-    bool isUnreachable(const platform::Uuid& host) const { return unreachable_.contains(host); }
+    /// Whether the last measurement of this run failed, and the host has not been edited since.
+    bool isUnreachable(const HostEntry& host) const {
+        return unreachable_.contains({host.id, host.updatedAt});
+    }
 
     /// Tells the host after each measurement.
     platform::Notifier<const platform::Uuid&> changed;
@@ -43,10 +46,11 @@ class PingMonitor {
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the monitor
     const VaultStore& store_;
     const std::shared_ptr<platform::Queue> mainQueue_;
-    HostNumbers times_;
-    HostNumbers measuredAt_; ///< milliseconds since 1970; none after a failure that a login may disprove
+    /// How many milliseconds it took, 0 when it failed, and when that was, in milliseconds since 1970. None
+    /// after a failure that a login may disprove.
+    HostNumbers measured_;
     std::set<platform::Uuid> running_;
-    std::set<platform::Uuid> unreachable_;
+    std::set<std::pair<platform::Uuid, Timestamp>> unreachable_; ///< hosts as they were then
 };
 
 } // namespace tidewell

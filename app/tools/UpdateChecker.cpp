@@ -69,7 +69,7 @@ bool UpdateChecker::mayAsk(const HostEntry& host) const {
 
 void UpdateChecker::check(const HostEntry& host) {
     const int number = ++checks_[host.id];
-    if (!mayAsk(host)) return counts_.set(host.id, std::nullopt);
+    if (!mayAsk(host)) return counts_.set(host.id, {});
     platform::runInBackground("updates", [this, self = std::weak_ptr(self_), queue = mainQueue_, id = host.id,
                                           updatedAt = host.updatedAt, number,
                                           command = counting(host, store_.data(), agent_)] {
@@ -79,9 +79,14 @@ void UpdateChecker::check(const HostEntry& host) {
             [this, self, id, updatedAt, number, isRefused, count = packages::countIn(result.output)] {
                 if (self.expired() || checks_[id] != number) return;
                 if (isRefused) refusing_.emplace(id, updatedAt);
-                counts_.set(id, count);
+                counts_.set(id, count ? HostNumbers::Numbers{*count} : HostNumbers::Numbers());
             });
     });
+}
+
+std::optional<std::int64_t> UpdateChecker::updates(const platform::Uuid& host) const {
+    const auto count = counts_[host];
+    return count.empty() ? std::nullopt : std::optional(count.front());
 }
 
 std::string UpdateChecker::upgradeCommand() {

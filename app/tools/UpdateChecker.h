@@ -25,7 +25,7 @@ class UpdateChecker {
     void check(const HostEntry& host);
 
     /// None when it could not be counted, or never was.
-    std::optional<std::int64_t> updates(const platform::Uuid& host) const { return counts_[host]; }
+    std::optional<std::int64_t> updates(const platform::Uuid& host) const;
     /// Tells the host whose number has changed.
     platform::Notifier<const platform::Uuid&>& changed() { return counts_.changed; }
 

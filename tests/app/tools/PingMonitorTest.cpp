@@ -46,7 +46,7 @@ struct PingMonitorTest : testing::Test {
     static bool loginMeasures(PingMonitor& monitor, const HostEntry& host) {
         monitor.probeAfterLogin(host);
         measure(monitor, host);
-        return !monitor.isUnreachable(host.id);
+        return !monitor.isUnreachable(host);
     }
 };
 
@@ -72,17 +72,40 @@ TEST_F(PingMonitorTest, remembersTheTimeForAsLongAsTheHost) {
 TEST_F(PingMonitorTest, showsNothingWhenNobodyAnswers) {
     PingMonitor pings = monitor();
     measure(pings, host);
-    EXPECT_FALSE(pings.isUnreachable(host.id));
+    EXPECT_FALSE(pings.isUnreachable(host));
     server.socket.reset();
     measure(pings, host);
     EXPECT_FALSE(pings.connectTime(host.id));
-    EXPECT_TRUE(pings.isUnreachable(host.id));
+    EXPECT_TRUE(pings.isUnreachable(host));
 
     for (const HostEntry& wrong : {HostEntry{.hostname = "127.0.0.1", .port = 70'000},
                                    HostEntry{.hostname = "no.such.name.invalid"}}) {
         measure(pings, wrong);
-        EXPECT_TRUE(pings.isUnreachable(wrong.id));
+        EXPECT_TRUE(pings.isUnreachable(wrong));
     }
+}
+
+TEST_F(PingMonitorTest, forgetsWithAnEditThatNobodyAnswered) {
+    HostEntry wrong = host;
+    wrong.port = 70'000;
+    const auto save = [&](const HostEntry& edited) {
+        machine.store.saveHost(edited, VaultStore::Announcement::none);
+    };
+    const auto stored = [&] { return machine.store.visibleHosts().front(); };
+    save(wrong);
+    PingMonitor pings = monitor();
+    measure(pings, stored());
+    EXPECT_TRUE(pings.isUnreachable(stored()));
+    save(host);
+    EXPECT_FALSE(pings.isUnreachable(stored()));
+
+    save(wrong);
+    bool isDone = false;
+    const auto end = pings.changed.subscribe([&](const platform::Uuid&) { isDone = true; });
+    pings.probe(stored());
+    save(host);
+    waitUntil([&] { return isDone; });
+    EXPECT_TRUE(pings.connectTime(host.id)) << "the answer came after the edit";
 }
 
 TEST_F(PingMonitorTest, measuresAfterALoginOnceADay) {
@@ -100,12 +123,15 @@ TEST_F(PingMonitorTest, measuresAfterALoginOnceADay) {
     PingMonitor nextStart = monitor();
     EXPECT_FALSE(loginMeasures(nextStart, host));
     const auto yesterday = (timestampNow() - std::chrono::hours(25)).time_since_epoch().count();
-    ASSERT_TRUE(platform::replaceFile(machine.surroundings->applicationFolder / "pinged.json",
-                                      "{\"" + host.id.text() + "\": " + std::to_string(yesterday) + "}"));
     HostEntry old = host;
     old.updatedAt -= std::chrono::hours(48);
-    PingMonitor nextDay = monitor();
-    EXPECT_TRUE(loginMeasures(nextDay, old));
+    for (const std::string& numbers : {"[7, " + std::to_string(yesterday) + "]", std::string("7")}) {
+        ASSERT_TRUE(platform::replaceFile(machine.surroundings->applicationFolder / "pings.json",
+                                          "{\"" + host.id.text() + "\": " + numbers + "}"));
+        PingMonitor nextDay = monitor();
+        EXPECT_EQ(nextDay.connectTime(host.id), std::chrono::milliseconds(7));
+        EXPECT_TRUE(loginMeasures(nextDay, old));
+    }
 }
 
 TEST_F(PingMonitorTest, leavesServersBehindAJumpHostAlone) {
@@ -116,7 +142,7 @@ TEST_F(PingMonitorTest, leavesServersBehindAJumpHostAlone) {
     EXPECT_FALSE(pings.canProbe(behind));
     pings.probe(behind);
     measure(pings, host); // would be behind the other
-    EXPECT_FALSE(pings.connectTime(behind.id) || pings.isUnreachable(behind.id));
+    EXPECT_FALSE(pings.connectTime(behind.id) || pings.isUnreachable(behind));
     machine.store.deleteHost(host.id);
     EXPECT_TRUE(pings.canProbe(behind)) << "ssh would now go there directly";
 }
