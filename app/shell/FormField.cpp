@@ -93,6 +93,9 @@ void FormField::setError(const QString& error) {
 
 void FormField::refuse(const QString& error) {
     leadTo(*input_); // a screen reader would read the field over its error
+    // Nobody finds the wrong letter among dots, and the password typed anew would follow the old one.
+    if (auto* line = qobject_cast<QLineEdit*>(input_); line && line->echoMode() == QLineEdit::Password)
+        line->selectAll();
     setError(error);
     bringIntoView(*error_); // a low panel shows less than a tall field and both its neighbours
 }

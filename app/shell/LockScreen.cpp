@@ -58,7 +58,6 @@ QCoro::Task<> LockScreen::open() {
     openButton_->setBusy({});
     password_->setReadOnly(false);
     if (opened) co_return password_->clear();
-    password_->selectAll();
     field_->refuse(QString::fromStdString(opened.error().description()));
 }
 

@@ -168,13 +168,17 @@ QCoro::Task<> SetupScreen::go() {
     }
     platform::SecretText password(password_->text().toStdString());
 
-    main_->setBusy(way_ == Way::create ? tr("Хранилище создаётся…") : tr("Подключается…"));
-    other_->setEnabled(false);
+    // A refusal that comes late must not take away what was typed meanwhile.
+    const auto setBusy = [&](const QString& text) {
+        main_->setBusy(text);
+        other_->setEnabled(text.isEmpty());
+        for (QLineEdit* input : {password_, again_, email_, address_}) input->setReadOnly(!text.isEmpty());
+    };
+    setBusy(way_ == Way::create ? tr("Хранилище создаётся…") : tr("Подключается…"));
     const auto done = way_ == Way::create ? co_await store_.create(std::move(password), email)
                                           : co_await store_.connect(email, std::move(password));
     if (!self) co_return;
-    main_->setBusy({});
-    other_->setEnabled(true);
+    setBusy({});
     if (!done) {
         forgetAddress();
         co_return showFailure(done.error());
@@ -188,7 +192,6 @@ void SetupScreen::showFailure(const VaultError& error) {
         switch (error.kind) {
         case VaultError::Kind::network: return addressField_;
         case VaultError::Kind::server:
-        case VaultError::Kind::unknownAccount:
         case VaultError::Kind::takenEmail: return emailField_; // the address was good
         default: return passwordField_;
         }
