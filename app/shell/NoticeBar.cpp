@@ -29,7 +29,7 @@ NoticeBar::NoticeBar(VaultStore& store, UIState* ui)
     connect(close, &Button::clicked, this, [this] {
         if (store_.lastError())
             store_.dismissError();
-        else
+        else if (ui_)
             ui_->setNotice({});
     });
     const auto refresh = [this] { update(); };
