@@ -144,7 +144,7 @@ void SettingsPanel::addLook() {
         settings_.set(setting::fontSize, font->currentData().toDouble());
         services_.sessions.setFontSize(font->currentData().toDouble());
     });
-    addRow({}, {tr("Размер шрифта")}, {font});
+    addRow({}, {tr("Размер шрифта в терминале")}, {font});
 }
 
 void SettingsPanel::addSafety() {

@@ -15,7 +15,7 @@ namespace tidewell {
 SnippetsPage::SnippetsPage(const Services& services)
     : services_(services),
       list_(new EntryList(
-          {Icon::snippet, Icon::insert, tr("Вставить в текущий сеанс")},
+          {Icon::snippet, Icon::insert, tr("Выполнить в текущем сеансе")},
           {.use =
                [this](const auto& id) { with(id, [this](const SnippetEntry& snippet) { insert(snippet); }); },
            .edit =

@@ -64,7 +64,10 @@ TEST(MainWindow, makesAVaultOnlyWithAPasswordTypedTwice) {
         test.type("Мастер-пароль", password);
         test.type("Мастер-пароль ещё раз", again);
         TestWindow::pressKey(Qt::Key_Return);
-        EXPECT_EQ(QApplication::focusWidget()->accessibleDescription(), error);
+        auto* refused = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        ASSERT_TRUE(refused);
+        EXPECT_EQ(refused->accessibleDescription(), error);
+        EXPECT_EQ(refused->selectedText().size(), refused->text().size()) << "to be typed anew";
         EXPECT_EQ(machine.store.phase(), Phase::setup);
     }
 
@@ -111,7 +114,7 @@ TEST(MainWindow, showsTheFontSizeThatAShortcutHasSet) {
     OpenVault machine;
     const TestWindow test(machine);
     test.press("Настройки");
-    const auto* size = test.find<QComboBox>("Размер шрифта");
+    const auto* size = test.find<QComboBox>("Размер шрифта в терминале");
     ASSERT_TRUE(size);
     const int before = size->currentText().toInt();
     for (QAction* command : test.window.findChildren<QAction*>())
@@ -952,6 +955,10 @@ TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
     }
     TestWindow again(machine);
     EXPECT_EQ(again.window.geometry(), place);
+    const QRect screen = again.window.screen()->availableGeometry();
+    again.window.setGeometry(place.translated(screen.bottomRight() - place.center())); // of a larger screen
+    again.window.close();
+    EXPECT_TRUE(screen.contains(TestWindow(machine).window.geometry()));
     again.window.showFullScreen();
     again.window.close();
     EXPECT_TRUE(TestWindow(machine).window.isFullScreen());
