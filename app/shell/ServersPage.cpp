@@ -201,8 +201,9 @@ void ServersPage::probe(const HostEntry& host) {
 void ServersPage::followProbe(const platform::Uuid& id) {
     update();
     HostCard* card = grid_->card(id);
+    if (probed_.erase(id) == 0 || !card) return;
     const HostEntry* host = visibleEntry(services_.store.data().hosts, id);
-    if (probed_.erase(id) == 0 || !card || !host) return;
+    if (!host) return card->note().say({}); // the vault was locked meanwhile, and the card will tell the rest
     if (const auto time = services_.pings.connectTime(id))
         card->note().say(tr("Связь есть: %1 мс").arg(time->count()));
     else

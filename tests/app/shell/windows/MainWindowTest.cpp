@@ -941,6 +941,10 @@ TEST(MainWindow, saysAtTheServerWhatWasDoneWithIt) {
         EXPECT_TRUE(says("Проверяется связь"));
         waitUntil([&] { return says("Сервер не отвечает"); });
     }
+    choose("Проверить связь");
+    const QWidget* const card = test.find("db");
+    machine.store.lock();
+    waitUntil([&] { return !card->accessibleDescription().startsWith("Проверяется связь"); });
 }
 
 TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
