@@ -172,7 +172,7 @@ QCoro::Task<> SetupScreen::go() {
     const auto setBusy = [&](const QString& text) {
         main_->setBusy(text);
         other_->setEnabled(text.isEmpty());
-        for (QLineEdit* input : {password_, again_, email_, address_}) input->setReadOnly(!text.isEmpty());
+        for (QLineEdit* input : {password_, again_}) input->setReadOnly(!text.isEmpty());
     };
     setBusy(way_ == Way::create ? tr("Хранилище создаётся…") : tr("Подключается…"));
     const auto done = way_ == Way::create ? co_await store_.create(std::move(password), email)
