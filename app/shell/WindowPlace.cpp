@@ -11,6 +11,12 @@ namespace tidewell {
 namespace {
 
 const platform::Setting<std::string> place{"windowPlace", ""};
+const platform::Setting<std::string> screensThen{"windowScreens", ""}; ///< which it was left on
+
+std::string screensNow(const QWidget& window) {
+    const QSize size = window.screen()->virtualSize();
+    return std::to_string(size.width()) + "x" + std::to_string(size.height());
+}
 
 bool isOnWayland() {
     return QGuiApplication::platformName().startsWith("wayland");
@@ -22,10 +28,10 @@ QSize smallestWindow() {
     return isOnWayland() ? QSize(320, 200) : QSize(640, 400);
 }
 
-constexpr int frameHeight = 32;
+constexpr QMargins frame(8, 32, 8, 8); ///< room for it
 
 QSize roomOn(const QScreen& screen) {
-    return screen.availableSize() - QSize(0, frameHeight);
+    return screen.availableSize() - QSize(0, frame.top());
 }
 
 } // namespace
@@ -36,7 +42,7 @@ WindowPlace::WindowPlace(QWidget& window, platform::Settings& settings)
     window.resize(QSize(1280, 800).boundedTo(roomOn(*window.screen())));
     const bool isRestored =
         window.restoreGeometry(QByteArray::fromBase64(QByteArray::fromStdString(settings[place])));
-    if (isRestored && !window.isMaximized() && !window.isFullScreen()) bringOntoScreen();
+    if (isRestored && settings[screensThen] != screensNow(window)) bringOntoScreen();
     window.installEventFilter(this);
 }
 
@@ -44,16 +50,19 @@ WindowPlace::~WindowPlace() {
     if (window_.isVisible()) keep();
 }
 
-/// It may have stood on a larger one. One that stands across several is left alone.
+/// It may have been left on a larger one.
 void WindowPlace::bringOntoScreen() {
-    QRect now = window_.geometry();
-    if (window_.screen()->availableVirtualGeometry().contains(now)) return;
+    const Qt::WindowStates state = window_.windowState();
+    QRect now = state == Qt::WindowNoState ? window_.geometry() : window_.normalGeometry();
+    if ((window_.screen()->availableVirtualGeometry() + frame).contains(now)) return;
     const QScreen* const there = QGuiApplication::screenAt(now.center());
-    const QRect room = (there ? there : window_.screen())->availableGeometry().adjusted(0, frameHeight, 0, 0);
+    const QRect room = (there ? there : window_.screen())->availableGeometry() - frame;
     now.setSize(now.size().boundedTo(room.size()));
     now.moveTo(std::clamp(now.x(), room.left(), room.right() + 1 - now.width()),
                std::clamp(now.y(), room.top(), room.bottom() + 1 - now.height()));
+    window_.setWindowState(Qt::WindowNoState);
     window_.setGeometry(now); // move() would take the frame's corner, and add its height at each start
+    window_.setWindowState(state);
 }
 
 void WindowPlace::fitIntoScreen() {
@@ -78,6 +87,8 @@ bool WindowPlace::eventFilter(QObject* watched, QEvent* event) {
 void WindowPlace::keep() {
     const std::string now = window_.saveGeometry().toBase64().toStdString();
     if (settings_[place] != now) settings_.set(place, now);
+    const std::string screens = screensNow(window_);
+    if (settings_[screensThen] != screens) settings_.set(screensThen, screens);
 }
 
 } // namespace tidewell
