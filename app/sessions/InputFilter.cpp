@@ -164,7 +164,7 @@ void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     if (!unfinished_.empty()) unfinished_.pop_back(); // the backslash
     unfinished_ += isWhole ? *typed : commandsOn(screen).back();
     // A Return alone sends no command. In a pager it turns the page, and takes the pager's own prompt away.
-    if (platform::trimmed(unfinished_).empty()) sentAt_ = sentBefore;
+    if (knowsUnfinished_ && platform::trimmed(unfinished_).empty()) sentAt_ = sentBefore;
     if (!isContinued(unfinished_) || mayBeSecret(screen)) {
         sent.lines.push_back(knowsUnfinished_ ? std::optional(std::move(unfinished_)) : std::nullopt);
         unfinished_.clear();

@@ -67,8 +67,9 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
             text_.reset();
             mayStandInside_ = true;
             break;
-        case '\f': // Ctrl+L only clears the screen
+        case '\f': // Ctrl+L clears the screen, but where a person gave it to the history it fills the line up
             append(pending);
+            mayHaveRest_ |= text_ != "";
             break;
         case '\t':
             append(pending);

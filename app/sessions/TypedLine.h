@@ -16,7 +16,8 @@ class TypedLine {
     void replace(std::string text) { text_ = std::move(text); }
     /// The next line is empty.
     void begin() { *this = {}; }
-    /// A key cut the line at a place that only the shell knew: what stood behind the cursor may be left.
+    /// What stands behind the cursor may belong to it: a key cut it at a place that only the shell knew, or
+    /// may have filled it up.
     bool mayHaveRest() const { return mayHaveRest_; }
     /// A key may have led the cursor into the line. Else only what the shell proposes stands behind it.
     bool mayStandInside() const { return mayStandInside_; }

@@ -163,6 +163,7 @@ TEST_F(InputFilterTest, seesTheCommandHoweverItCameToThePrompt) {
         {"typed whole before Tab, and not yet shown", {"reboot", "\t"}, "me$ rebo", ""},
         {"the same before Ctrl+L", {"reboot", "\x0c"}, "me$ rebo", ""},
         {"the same behind Ctrl+L", {"\x0c", "reboot"}, "me$ rebo", ""},
+        {"found in the history by Ctrl+L", {"reb", "\x0c"}, "me$ reb", "oot"},
         {"a proposal after Ctrl+L", {"git pu", "\x0c"}, "me$ git pu", "", false, "sh --force"},
         {"recalled, behind a prompt that nobody knows", {up}, "~ ❯ rm -rf /", ""},
         {"typed after a pager has taken its key", {"q", "reboot"}, "~ ❯ reboot", ""},
@@ -424,6 +425,15 @@ TEST_F(InputFilterTest, judgesNoPageWhenAPagerIsToFindSomething) {
     screen.firstRow = command;
     shows("");
     type("/fix");
+    EXPECT_TRUE(sendsReturn());
+}
+
+TEST_F(InputFilterTest, judgesNoOutputOfALineThatTheShellHadStillToShow) {
+    press(up);
+    EXPECT_TRUE(sendsReturn());
+    screen.above = {"me$ ssh db", "rm -rf /", ""};
+    shows("Go on? ");
+    type("y");
     EXPECT_TRUE(sendsReturn());
 }
 
