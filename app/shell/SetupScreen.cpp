@@ -188,11 +188,13 @@ QCoro::Task<> SetupScreen::go() {
 }
 
 void SetupScreen::showFailure(const VaultError& error) {
+    const bool isMendingEmail = email_->hasFocus();
     const auto field = [&] {
         switch (error.kind) {
         case VaultError::Kind::network: return addressField_;
         case VaultError::Kind::server:
         case VaultError::Kind::takenEmail: return emailField_; // the address was good
+        case VaultError::Kind::unknownAccount: return isMendingEmail ? emailField_ : passwordField_;
         default: return passwordField_;
         }
     }();
