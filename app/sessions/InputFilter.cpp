@@ -157,14 +157,14 @@ void InputFilter::beginLine(const SessionScreen& screen) {
 
 void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     const auto& typed = lineBuffer_.text();
-    const bool isWhole = typed && !lineBuffer_.mayHaveRest();
     const auto sentBefore = sentAt_;
     if (!screen.isAlternate && !isPicking(screen)) sentAt_ = screen.firstRow;
-    knowsUnfinished_ = isWhole && (unfinished_.empty() || knowsUnfinished_);
-    if (!unfinished_.empty()) unfinished_.pop_back(); // the backslash
-    unfinished_ += isWhole ? *typed : commandsOn(screen).back();
+    const std::string shown = commandsOn(screen).back();
     // A Return alone sends no command. In a pager it turns the page, and takes the pager's own prompt away.
-    if (knowsUnfinished_ && platform::trimmed(unfinished_).empty()) sentAt_ = sentBefore;
+    if (isWhole() && platform::trimmed(*typed + shown).empty()) sentAt_ = sentBefore;
+    knowsUnfinished_ = isWhole() && (unfinished_.empty() || knowsUnfinished_);
+    if (!unfinished_.empty()) unfinished_.pop_back(); // the backslash
+    unfinished_ += isWhole() ? *typed : shown;
     if (!isContinued(unfinished_) || mayBeSecret(screen)) {
         sent.lines.push_back(knowsUnfinished_ ? std::optional(std::move(unfinished_)) : std::nullopt);
         unfinished_.clear();
@@ -241,12 +241,11 @@ bool InputFilter::awaitsCompletion(const SessionScreen& screen) const {
 }
 
 std::vector<std::string> InputFilter::readings(SessionScreen screen) const {
-    const bool isWhole = lineBuffer_.text() && !lineBuffer_.mayHaveRest();
     const bool isNew = screen.firstRow != sentAt_; // or a program asks something below its other output
     if (!isNew) screen.above.clear();
     std::vector<std::string> commands = recalled_.readings(screen);
     if (commands.empty())
-        commands.emplace_back(isWhole ? screen.commandBeforeCursor() : screen.wholeCommand());
+        commands.emplace_back(isWhole() ? screen.commandBeforeCursor() : screen.wholeCommand());
     if (isNew && !lineBuffer_.mayList() && !hadMoreBelow_)
         for (std::string& command : commands) command += screen.below;
     return commands;

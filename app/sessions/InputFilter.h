@@ -82,7 +82,9 @@ class InputFilter {
     bool mayBeSecret(const SessionScreen& screen) const;
     std::optional<Danger> danger(const SessionScreen& screen, std::size_t longestCommand) const;
     std::vector<std::string> commands(const SessionScreen& screen) const;
-    bool isTyped() const { return lineBuffer_.text().value_or("") != "" && !lineBuffer_.mayHaveRest(); }
+    /// The user's own keys tell all of the line.
+    bool isWhole() const { return lineBuffer_.text() && !lineBuffer_.mayHaveRest(); }
+    bool isTyped() const { return isWhole() && lineBuffer_.text() != ""; }
     std::vector<std::string> commandsOn(const SessionScreen& screen) const;
     std::vector<std::string> readings(SessionScreen screen) const;
     bool awaitsCompletion(const SessionScreen& screen) const;

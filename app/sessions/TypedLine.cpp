@@ -69,7 +69,7 @@ void TypedLine::type(std::string_view bytes, const std::function<void()>& submit
             break;
         case '\f': // Ctrl+L clears the screen, but where a person gave it to the history it fills the line up
             append(pending);
-            mayHaveRest_ |= text_ != "";
+            mayHaveRest_ = true;
             break;
         case '\t':
             append(pending);

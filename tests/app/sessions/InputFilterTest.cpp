@@ -428,13 +428,25 @@ TEST_F(InputFilterTest, judgesNoPageWhenAPagerIsToFindSomething) {
     EXPECT_TRUE(sendsReturn());
 }
 
-TEST_F(InputFilterTest, judgesNoOutputOfALineThatTheShellHadStillToShow) {
-    press(up);
-    EXPECT_TRUE(sendsReturn());
-    screen.above = {"me$ ssh db", "rm -rf /", ""};
-    shows("Go on? ");
-    type("y");
-    EXPECT_TRUE(sendsReturn());
+TEST_F(InputFilterTest, judgesNoOutputOfALineThatTheShellHasPutThere) {
+    for (const bool isTakenFromAList : {false, true}) {
+        filter.connectionEnded();
+        ++screen.firstRow;
+        screen.above.clear();
+        shows("me$ ");
+        press(up);
+        showsPickList = isTakenFromAList;
+        press("\r"); // or before the shell shows it
+        if (showsPickList) {
+            showsPickList = false;
+            shows("me$ ssh db");
+            EXPECT_TRUE(sendsReturn());
+        }
+        screen.above = {"me$ ssh db", "rm -rf /", ""};
+        shows("Go on? ");
+        type("y");
+        EXPECT_TRUE(sendsReturn());
+    }
 }
 
 TEST_F(InputFilterTest, holdsBackNoReturnThatOnlyTakesALineFromAList) {
