@@ -174,7 +174,8 @@ void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     // The shell may have recalled it, or still have to show it.
     const bool awaitsEcho = !sent.beginsLine && screen.isAtPrompt();
     sent.startsCommand |= awaitsEcho || !screen.commandBeforeCursor().empty() || screen.searchedCommand();
-    if (typed && !screen.asksForSecret() && screen.showsAtPrompt(*typed)) helpers_.completer.remember(*typed);
+    if (isWhole() && !screen.asksForSecret() && screen.showsAtPrompt(*typed))
+        helpers_.completer.remember(*typed);
 }
 
 /// What speaks of a password itself is a command, and so is what the screen shows.

@@ -255,6 +255,13 @@ TEST_F(InputFilterTest, remembersAndTimesOnlyWhatStoodAtThePrompt) {
     EXPECT_TRUE(sendsReturn());
     EXPECT_FALSE(lastSent.startsCommand);
     EXPECT_EQ(completer.completion("hu"), std::nullopt);
+
+    shows("me$ ");
+    type("make ");
+    press("\x0c");
+    shows("me$ make ", "clean");
+    EXPECT_TRUE(sendsReturn());
+    EXPECT_EQ(completer.completion("ma"), std::nullopt) << "the shell has filled it up";
 }
 
 TEST_F(InputFilterTest, forgetsTheKeysThatAFullScreenProgramTook) {
