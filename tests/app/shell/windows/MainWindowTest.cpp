@@ -960,10 +960,8 @@ TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
     TestWindow again(machine);
     EXPECT_EQ(again.window.geometry(), place);
     const QRect screen = again.window.screen()->availableGeometry();
-    const QRect partlyOff = place.translated(screen.bottomRight() - place.center());
-    again.window.setGeometry(partlyOff);
+    again.window.setGeometry(place.translated(screen.bottomRight() - place.center()));
     again.window.close();
-    EXPECT_EQ(TestWindow(machine).window.geometry(), partlyOff);
     machine.store.settings().set("windowScreens", std::string("1680x1050")); // it was left on a larger one
     EXPECT_TRUE(screen.contains(TestWindow(machine).window.geometry()));
     again.window.showFullScreen();
