@@ -53,7 +53,7 @@ WindowPlace::~WindowPlace() {
 /// It may have been left on a larger one.
 void WindowPlace::bringOntoScreen() {
     const Qt::WindowStates state = window_.windowState();
-    QRect now = state == Qt::WindowNoState ? window_.geometry() : window_.normalGeometry();
+    QRect now = window_.normalGeometry();
     if ((window_.screen()->availableVirtualGeometry() + frame).contains(now)) return;
     const QScreen* const there = QGuiApplication::screenAt(now.center());
     const QRect room = (there ? there : window_.screen())->availableGeometry() - frame;
@@ -85,10 +85,8 @@ bool WindowPlace::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void WindowPlace::keep() {
-    const std::string now = window_.saveGeometry().toBase64().toStdString();
-    if (settings_[place] != now) settings_.set(place, now);
-    const std::string screens = screensNow(window_);
-    if (settings_[screensThen] != screens) settings_.set(screensThen, screens);
+    settings_.set(place, window_.saveGeometry().toBase64().toStdString());
+    settings_.set(screensThen, screensNow(window_));
 }
 
 } // namespace tidewell
