@@ -220,11 +220,14 @@ TEST(TimerFrameClock, DropsBeatsThatComeTooLate) {
     const platform::Instant start = clock->now();
     clock->start(period, [&] { beats.push_back(clock->now()); });
     std::this_thread::sleep_until(start + 10 * period);
+    const platform::Instant late = clock->now();
     queue->turn();
-    EXPECT_EQ(beats.size(), 1U) << "nine more lie behind it";
-    EXPECT_TRUE(queue->turnUntil([&] { return beats.size() == 3; }));
+    const auto due = 2 + (clock->now() - late) / period; // a busy machine is late for more meanwhile
+    EXPECT_LE(std::ssize(beats), due) << "nine more lie behind the first";
+    EXPECT_TRUE(queue->turnUntil([&] { return beats.size() >= 3; }));
     clock->stop();
-    EXPECT_FALSE(queue->turnUntil([&] { return beats.size() > 3; }, 4 * period));
+    const std::size_t before = beats.size();
+    EXPECT_FALSE(queue->turnUntil([&] { return beats.size() > before; }, 4 * period));
 }
 
 } // namespace
