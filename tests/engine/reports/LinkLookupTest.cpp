@@ -22,6 +22,8 @@ TEST(ImplicitLinks, areAddressesAndPaths) {
          {"https://a.example/x?y=1&z=2", "mailto:me@b.example"}},
         {"(https://a.example/w/Cell_(biology)) done", {"https://a.example/w/Cell_(biology)"}},
         {"http://[::1]:8080/x", {"http://[::1]:8080/x"}},
+        {"GET https://a.example/x/: 404; proxy_pass http://[::1]:3000; is it http://b.example/?!",
+         {"https://a.example/x/", "http://[::1]:3000", "http://b.example/"}},
         {"ssh://host and file:/etc/hosts", {"ssh://host", "file:/etc/hosts"}},
         {"/usr/bin/env ~/.profile ./run ../up", {"/usr/bin/env", "~/.profile", "./run", "../up"}},
         {"src/main.cpp:12:3: error", {"src/main.cpp:12:3"}},
