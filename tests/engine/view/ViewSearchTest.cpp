@@ -69,6 +69,17 @@ TEST_F(ViewSearchTest, findsWhatIsTypedAndKeepsItFromTheProgram) {
     EXPECT_EQ(selected(), "e 25") << "closing the bar keeps the match";
 }
 
+TEST_F(ViewSearchTest, findsALineThatWasCopiedWithItsEnd) {
+    view.perform(EditCommand::find);
+    for (const char* end : {"\n", "\r\n"}) {
+        field()->clear();
+        field()->insert(QLatin1String("line 2") + QLatin1String(end));
+        EXPECT_EQ(selected(), "line 2");
+        type("5");
+        EXPECT_EQ(selected(), "line 25");
+    }
+}
+
 TEST_F(ViewSearchTest, saysWhyNothingIsFound) {
     view.perform(EditCommand::find);
     const int height = view.findBar()->height();
