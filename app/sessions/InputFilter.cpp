@@ -174,8 +174,8 @@ void InputFilter::submit(SentInput& sent, const SessionScreen& screen) {
     // The shell may have recalled it, or still have to show it.
     const bool awaitsEcho = !sent.beginsLine && screen.isAtPrompt();
     sent.startsCommand |= awaitsEcho || !screen.commandBeforeCursor().empty() || screen.searchedCommand();
-    if (isWhole() && !screen.asksForSecret() && screen.showsAtPrompt(*typed))
-        helpers_.completer.remember(*typed);
+    const bool isAll = isWhole() || (typed && platform::trimmed(shown) == platform::trimmed(*typed));
+    if (isAll && !screen.asksForSecret() && screen.showsAtPrompt(*typed)) helpers_.completer.remember(*typed);
 }
 
 /// What speaks of a password itself is a command, and so is what the screen shows.

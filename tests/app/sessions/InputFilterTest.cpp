@@ -262,6 +262,12 @@ TEST_F(InputFilterTest, remembersAndTimesOnlyWhatStoodAtThePrompt) {
     shows("me$ make ", "clean");
     EXPECT_TRUE(sendsReturn());
     EXPECT_EQ(completer.completion("ma"), std::nullopt) << "the shell has filled it up";
+
+    press("\x0c");
+    shows("me$ ");
+    type("make tests");
+    EXPECT_TRUE(sendsReturn());
+    EXPECT_EQ(completer.completion("ma"), "make tests") << "Ctrl+L has only cleared the screen";
 }
 
 TEST_F(InputFilterTest, forgetsTheKeysThatAFullScreenProgramTook) {
