@@ -61,7 +61,9 @@ std::optional<Key> keyIn(const fs::path& file, const KeyTools& tools) {
     if (!fs::is_regular_file(file, ignored)) return std::nullopt;
     auto text = platform::readFile(file);
     if (!text || !text->contains("PRIVATE KEY-----")) return std::nullopt; // it may be a public half
-    return Key{.name = file.filename(), .privateKey = *text, .publicKey = publicHalf(*text, file, tools)};
+    Key key{.name = file.filename(), .privateKey = *text, .publicKey = publicHalf(*text, file, tools)};
+    // Only ssh itself can ask for a token's PIN, and for a touch.
+    return KeyTools::isOnToken(key.publicKey) ? std::nullopt : std::optional(key);
 }
 
 /// One that ssh presents along with the key. The vault can't hold it.

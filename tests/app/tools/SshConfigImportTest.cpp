@@ -133,6 +133,8 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     write("card.pub", open.publicKey);
     write("signed", KeyTools::generateEd25519Key("")->privateKey);
     write("signed-cert.pub", "a certificate");
+    write("token", locked.privateKey);
+    write("token.pub", "sk-ssh-ed25519@openssh.com AAAA");
     write("id_ed25519", open.privateKey);
     write("id_ecdsa", locked.privateKey);
     write("id_ecdsa-cert.pub", "a certificate");
@@ -147,7 +149,8 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
         "Host l\nHostName h\nIdentityFile ~/.ssh/id_ed25519\n"
         "Host m\nHostName h\nIdentityFile ~/.ssh/id_ed25519\nIdentityFile ~/.ssh/locked\n"
         "Host n\nHostName h\nIdentityFile ~/.ssh/id_ed25519\nIdentityFile ~/.ssh/id_ecdsa\n"
-        "Host o\nHostName h\nIdentityFile ~/.ssh/id_ecdsa\n";
+        "Host o\nHostName h\nIdentityFile ~/.ssh/id_ecdsa\n"
+        "Host p\nHostName h\nIdentityFile ~/.ssh/token\n";
     const std::string home = surroundings->applicationFolder;
     std::string filled = config;
     while (filled.contains("%d")) filled.replace(filled.find("%d"), 2, home);
@@ -155,14 +158,14 @@ TEST_F(SshConfigImportTest, bringsKeysAlong) {
     setenv("TIDEWELL_TEST_KEYS", (home + "/.ssh").c_str(), 1);
     SshConfigImport first = import(filled);
     EXPECT_EQ(hosts(first), "a=a(open)\nb=b(open)\nc=h(locked)\nd=d\ne=e(open)\nf=f\ng=i(open)\nj=j(signed)\n"
-                            "l=h(open)\nm=m(open)\nn=n(open)\no=o(locked)\n");
+                            "l=h(open)\nm=m(open)\nn=n(open)\no=o(locked)\np=p\n");
     ASSERT_EQ(first.keys.size(), 3U);
     EXPECT_EQ(first.keys[0].publicKey, open.publicKey);
     EXPECT_EQ(first.keys[1].publicKey, locked.publicKey);
     EXPECT_EQ(first.hosts[0].auth, AuthMethod::key);
     EXPECT_EQ(first.hosts[3].auth, AuthMethod::agent);
     EXPECT_EQ(first.summary(),
-              "Добавлено: 12 серверов, 3 ключа. Введите пароль ключа в разделе «Ключи»: «locked»");
+              "Добавлено: 13 серверов, 3 ключа. Введите пароль ключа в разделе «Ключи»: «locked»");
     first.keys.push_back(first.keys[1]);
     EXPECT_TRUE(first.summary().ends_with("Введите пароли ключей в разделе «Ключи»: «locked», «locked»"));
 
