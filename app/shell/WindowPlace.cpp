@@ -12,6 +12,7 @@ namespace {
 
 const platform::Setting<std::string> place{"windowPlace", ""};
 const platform::Setting<std::string> screensThen{"windowScreens", ""}; ///< which it was left on
+const platform::Setting<bool> isMaximized{"windowMaximized", false};
 
 std::string screensNow(const QWidget& window) {
     const QSize size = window.screen()->virtualSize();
@@ -43,6 +44,12 @@ WindowPlace::WindowPlace(QWidget& window, platform::Settings& settings)
     const bool isRestored =
         window.restoreGeometry(QByteArray::fromBase64(QByteArray::fromStdString(settings[place])));
     if (isRestored && settings[screensThen] != screensNow(window)) bringOntoScreen();
+    if (!isRestored && settings[isMaximized]) { // Qt takes nothing over from a screen of quite another width
+        QRect normal({}, window.size());
+        normal.moveCenter(window.screen()->availableGeometry().center());
+        window.setGeometry(normal); // or it would come back into the corner, under a panel
+        window.setWindowState(Qt::WindowMaximized);
+    }
     window.installEventFilter(this);
 }
 
@@ -87,6 +94,7 @@ bool WindowPlace::eventFilter(QObject* watched, QEvent* event) {
 void WindowPlace::keep() {
     settings_.set(place, window_.saveGeometry().toBase64().toStdString());
     settings_.set(screensThen, screensNow(window_));
+    settings_.set(isMaximized, window_.isMaximized());
 }
 
 } // namespace tidewell

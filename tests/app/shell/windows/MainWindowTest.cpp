@@ -964,6 +964,13 @@ TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
     again.window.close();
     machine.store.settings().set("windowScreens", std::string("1680x1050")); // it was left on a larger one
     EXPECT_TRUE(screen.contains(TestWindow(machine).window.geometry()));
+    machine.store.settings().set("windowPlace",
+                                 std::string()); // Qt takes nothing over from a much larger one
+    EXPECT_FALSE(TestWindow(machine).window.isMaximized());
+    again.window.showMaximized();
+    again.window.close();
+    machine.store.settings().set("windowPlace", std::string());
+    EXPECT_TRUE(TestWindow(machine).window.isMaximized());
     again.window.showFullScreen();
     again.window.close();
     EXPECT_TRUE(TestWindow(machine).window.isFullScreen());
