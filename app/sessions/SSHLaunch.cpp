@@ -33,18 +33,24 @@ bool followsSettings(const HostEntry& host) {
     return host.auth == AuthMethod::agent;
 }
 
+/// Others may share the way over the jump host only where ssh's settings keep a shared connection. Else it
+/// would end with the tab that opened it, and end theirs.
+std::string sharing(const std::string& jumpHost) {
+    return "$('ssh' '-G' " + jumpHost +
+           " 2>/dev/null | grep -q '^controlpersist no' && echo '-oControlMaster=no')";
+}
+
 /// Lets the jump host pass the connection on to the target.
 std::string proxyCommand(const HostEntry& jumpHost, const HostEntry& target, const VaultData& vault,
                          const AgentManager& agent) {
     const bool isIPv6 = target.hostname.contains(':');
-    std::string command = std::string("'ssh' '-W' ") + (isIPv6 ? "'[%h]:%p'" : "%h:%p");
-    Texts words = portOption(jumpHost);
-    append(words, identityOptions(jumpHost, vault, agent));
-    const std::string destination = sshDestination(jumpHost);
-    if (destination.starts_with('-')) words.push_back("--"); // or it would be read as an option
-    words.push_back(destination);
-    for (const std::string& word : words) command += " " + shellWord(word);
-    return "ProxyCommand=" + command;
+    std::string destination = shellWord(sshDestination(jumpHost));
+    if (destination.starts_with("'-")) destination.insert(0, "'--' "); // or it would be read as an option
+    std::string command = "'ssh' " + sharing(destination) + " '-W' " + (isIPv6 ? "'[%h]:%p'" : "%h:%p");
+    Texts options = portOption(jumpHost);
+    append(options, identityOptions(jumpHost, vault, agent));
+    for (const std::string& option : options) command += " " + shellWord(option);
+    return "ProxyCommand=" + command + " " + destination;
 }
 
 Texts arguments(const HostEntry& host, const VaultData& vault, const AgentManager& agent,

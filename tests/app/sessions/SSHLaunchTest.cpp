@@ -1,4 +1,5 @@
 #include "app/sessions/SSHLaunch.h"
+#include "platform/File.h"
 #include "tests/app/sessions/SshFixtures.h"
 
 #include <algorithm>
@@ -52,12 +53,14 @@ struct SSHLaunchTest : testing::Test {
         return target;
     }
 
-    /// The arguments with spaces between them.
+    /// The arguments with spaces between them, without what a shell finds out about the jump host.
     std::string args(const HostEntry& target, const std::optional<std::string>& command = {}) {
         const SSHLaunch launch = sshLaunch(target, vault, agent, command);
         EXPECT_EQ(launch.executable, "/usr/bin/ssh");
         std::string line;
         for (const std::string& argument : launch.args) line += (line.empty() ? "" : " ") + argument;
+        if (const std::size_t asks = line.find("$("); asks != line.npos)
+            line.erase(asks, line.find("') ", asks) + 3 - asks);
         return line;
     }
 };
@@ -117,6 +120,33 @@ TEST_F(SSHLaunchTest, goesThroughTheJumpHost) {
     EXPECT_EQ(args(through(itself, itself)), keepAlive + "h");
     itself.jumpHostId = platform::Uuid::random();
     EXPECT_EQ(args(itself), keepAlive + "h");
+}
+
+/// Else the tab that opened it would end the others.
+TEST_F(SSHLaunchTest, sharesTheWayOverTheJumpHostOnlyWhereTheSettingsKeepIt) {
+    const std::string folder = surroundings->applicationFolder;
+    const std::string ssh = "#!/bin/sh\nif [ \"$1\" = -G ]; then exec /usr/bin/ssh -F " + folder +
+                            "/config \"$@\"; else echo \"$*\"; fi\n";
+    ASSERT_TRUE(platform::replaceFile(folder + "/ssh", ssh));
+    std::filesystem::permissions(folder + "/ssh", std::filesystem::perms::owner_all);
+    const auto args = sshLaunch(through(host("", "h"), host("", "j")), vault, agent).args;
+    const auto proxy =
+        std::ranges::find_if(args, [](auto& text) { return text.starts_with("ProxyCommand="); });
+    ASSERT_NE(proxy, args.end());
+
+    const std::string own = "-oControlMaster=no -W %h:%p j\n", shared = "-W %h:%p j\n";
+    const std::pair<std::string, std::string> cases[] = {
+        {"", own},
+        {"Host j\nControlMaster auto\nControlPath ~/%C\n", own},
+        {"Host j\nControlMaster auto\nControlPath ~/%C\nControlPersist 8h\n", shared},
+        {"ControlMaster auto\nControlPath ~/%C\nControlPersist yes\n", shared},
+    };
+    for (const auto& [settings, options] : cases) {
+        ASSERT_TRUE(platform::replaceFile(folder + "/config", settings));
+        const std::string command = "exec " + proxy->substr(proxy->find('=') + 1);
+        EXPECT_EQ(runTool("/bin/sh", {"-c", command}, {"PATH=" + folder + ":/usr/bin:/bin"}).output, options)
+            << settings;
+    }
 }
 
 TEST_F(SSHLaunchTest, tellsWhichKeysLackTheirPassphrase) {
