@@ -13,7 +13,9 @@ using namespace std::chrono_literals;
 
 constexpr platform::Duration longestCount = 2min; // dnf may have to fetch its lists first
 
-constexpr const char* silentOptions[] = {"BatchMode=yes", "ConnectTimeout=10"};
+// All keys but those on tokens: nobody would know why one wants to be touched.
+constexpr const char* silentOptions[] = {"BatchMode=yes", "ConnectTimeout=10",
+                                         "PubkeyAcceptedAlgorithms=rsa-*,ssh-*,ecdsa-*"};
 
 // What the person's settings may add for a shell is in the way of a quick question.
 constexpr const char* plainOptions[] = {"RequestTTY=no", "RemoteCommand=none", "ClearAllForwardings=yes",
@@ -74,7 +76,9 @@ void UpdateChecker::check(const HostEntry& host) {
                                           updatedAt = host.updatedAt, number,
                                           command = counting(host, store_.data(), agent_)] {
         const auto result = platform::HelperProgram::run(command, longestCount);
-        const bool isRefused = result.status == 255 && result.output.contains("Permission denied");
+        const bool isRefused =
+            result.status == 255 && (result.output.contains("Permission denied") ||
+                                     result.output.contains("Too many authentication failures"));
         queue->async(
             [this, self, id, updatedAt, number, isRefused, count = packages::countIn(result.output)] {
                 if (self.expired() || checks_[id] != number) return;
