@@ -5,9 +5,11 @@
 #include "app/sessions/TerminalColors.h"
 #include "app/vault/VaultSettings.h"
 #include "engine/process/EscapeSequences.h"
+#include "platform/Text.h"
 #include "platform/qt/Desktop.h"
 
 #include <QApplication>
+#include <algorithm>
 #include <tuple>
 #include <utility>
 
@@ -209,9 +211,11 @@ void TerminalSession::handleOutput() {
 
     const SshTerminalUse ssh = view_->sshTerminalUse();
     if (state_.kind == SessionState::Kind::connecting && ssh.isRaw) {
+        hasShell_ = hasSettled_ = false;
         connectionCheck_.arm(Clock::now() + settledTime);
         setState({.kind = SessionState::Kind::connected});
     }
+    if (!hasShell_ && view_->knowsPastes()) noteShell();
     if (const auto password = passwords_.answer(screen, ssh, Clock::now())) view_->answerSsh(*password);
 }
 
@@ -219,6 +223,14 @@ void TerminalSession::noteSent(const SentInput& sent, const SessionScreen& scree
     if (sent.startsCommand) commandTimer_.begin(Clock::now());
     const bool isConnecting = state_.kind == SessionState::Kind::connecting;
     if (!isConnecting || !isForSsh(sent, screen, view_->sshTerminalUse())) passwords_.typed(screen, sent);
+    const auto saysSomething = [](const auto& line) { return line && !platform::trimmed(*line).empty(); };
+    if (std::ranges::any_of(sent.lines, saysSomething)) noteShell();
+}
+
+/// Something on the server reads what the user types.
+void TerminalSession::noteShell() {
+    if (state_.kind != SessionState::Kind::connected || std::exchange(hasShell_, true)) return;
+    if (hasSettled_) tellOfLogin();
 }
 
 void TerminalSession::checkPromptReturned() {
@@ -230,7 +242,16 @@ void TerminalSession::checkPromptReturned() {
 }
 
 void TerminalSession::checkStillConnected() {
-    if (state_.kind == SessionState::Kind::connected && !isForCommand_ && onConnected) onConnected();
+    if (state_.kind != SessionState::Kind::connected) return;
+    hasSettled_ = true;
+    // Older shells ask for no marks around pastes. Progress that stands at "45%" has no space behind it.
+    const SessionScreen screen = view_->screen();
+    hasShell_ |= screen.isAtPrompt() && screen.beforeCursor().ends_with(' ');
+    tellOfLogin();
+}
+
+void TerminalSession::tellOfLogin() const {
+    if (!isForCommand_ && onConnected) onConnected(hasShell_);
 }
 
 void TerminalSession::end(std::optional<int> exitCode) {

@@ -82,8 +82,9 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     /// The vault has changed. A password that was saved or corrected there counts at once for the same login.
     void hostChanged(const HostEntry& latest);
 
-    /// Called once for each login that has lasted for a moment, unless the tab was opened for a command.
-    std::function<void()> onConnected;
+    /// Called when a login has lasted for a moment, unless the tab was opened for a command. A server may run
+    /// something else in a shell's place, so this is called again when only later a shell is there for sure.
+    std::function<void(bool hasShell)> onConnected;
 
     /// ssh starts in a later turn of the main queue: by then the view has its size, and the agent the key.
     void start();
@@ -101,8 +102,10 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     SessionScreen commandScreen() const;
     void handleOutput();
     void noteSent(const SentInput& sent, const SessionScreen& screen);
+    void noteShell();
     void checkPromptReturned();
     void checkStillConnected();
+    void tellOfLogin() const;
     void end(std::optional<int> exitCode);
     void setState(SessionState state);
 
@@ -119,6 +122,8 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     CommandTimer commandTimer_;
     platform::Timer promptCheck_;
     platform::Timer connectionCheck_;
+    bool hasSettled_ = false; ///< the latest login has lasted for a moment
+    bool hasShell_ = false;   ///< for sure, since then
     InputFilter input_;
     const std::unique_ptr<Delegate> delegate_;
     const std::unique_ptr<SSHTerminalView> view_; ///< the page shows it, but lets go of it first

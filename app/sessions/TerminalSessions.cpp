@@ -38,8 +38,8 @@ void TerminalSessions::open(const HostEntry& host, Opening opening) {
     const auto session = std::make_shared<TerminalSession>(host, startFor(host, opening.command), helpers_);
     if (opening.title) session->setTitle(*opening.title);
     session->latestLogin = [this, id = host.id] { return loginTo(id); };
-    session->onConnected = [this, session = session.get()] {
-        if (onConnected) onConnected(session->host());
+    session->onConnected = [this, session = session.get()](bool hasShell) {
+        if (onConnected) onConnected(session->host(), hasShell);
     };
     subscriptions_[session->id()] = session->changed.subscribe([this] { changed.notify(); });
     sessions_.push_back(session);

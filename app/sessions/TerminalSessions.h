@@ -46,8 +46,9 @@ class TerminalSessions {
     /// After tabs have come or gone, another one is in front, or one has a new title or state.
     platform::Notifier<> changed;
 
-    /// Told of each login without a command, once it has lasted for 4 seconds.
-    std::function<void(const HostEntry&)> onConnected;
+    /// Told of each login without a command, once it has lasted for 4 seconds, and again when its shell shows
+    /// later.
+    std::function<void(const HostEntry&, bool hasShell)> onConnected;
 
     void setFontSize(double points);
     /// Gives all terminals the colours of the present theme.

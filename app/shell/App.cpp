@@ -42,9 +42,11 @@ class App {
           updates_(surroundings, store_, agent_, mainQueue_),
           activity_(store_),
           keyTools_(surroundings.askpassProgram) {
-        sessions_.onConnected = [this](const HostEntry& host) {
+        sessions_.onConnected = [this](const HostEntry& host, bool hasShell) {
             pings_.probeAfterLogin(host);
-            updates_.check(host);
+            // What runs in a shell's place would run once more. Behind a lock nobody can count, and the
+            // number stays.
+            if (hasShell && store_.phase() == VaultStore::Phase::unlocked) updates_.check(host);
         };
         subscriptions_ = {
             scheme_.changed.subscribe([this] { theme_.setSystemIsDark(scheme_.isDark()); }),

@@ -61,16 +61,42 @@ TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessTheTabIsForACommand) {
         .executable = "/bin/sh", .args = {"-c", afterLogin("sleep 100")}, .env = {"PATH=/usr/bin:/bin"}};
     std::string told;
     const auto forCommand = open({}, {.launch = launch, .reconnectLaunch = launch, .command = "sleep 100"});
-    forCommand->onConnected = [&] { told += "command "; };
+    forCommand->onConnected = [&](bool) { told += "command "; };
     waitFor(*forCommand, Kind::connected);
     forCommand->view().terminate();
     waitFor(*forCommand, Kind::closed);
     forCommand->reconnect();
     waitFor(*forCommand, Kind::connected);
     const auto session = open({}, {.launch = launch, .reconnectLaunch = launch});
-    session->onConnected = [&] { told += "shell "; };
+    session->onConnected = [&](bool) { told += "shell "; };
     waitUntil([&] { return !told.empty(); });
     EXPECT_EQ(told, "shell ");
+}
+
+/// What runs in its place would run again for whoever logs in once more.
+TEST_F(TerminalSessionTest, knowsAShellFromWhatAServerRunsInItsPlace) {
+    const std::pair<const char*, bool> cases[] = {
+        {"Deploying... ", false},
+        {"###### 100%%", false},
+        {"~ > src > ", true},
+        {"\\033[?2004h~ ❯ ", true},
+    };
+    std::vector<std::shared_ptr<TerminalSession>> sessions;
+    std::vector<std::string> told(std::size(cases));
+    for (std::size_t i = 0; i < told.size(); ++i) {
+        sessions.push_back(openScript(afterLogin("printf '" + std::string(cases[i].first) + "'; cat")));
+        sessions.back()->onConnected = [&told, i](bool hasShell) {
+            told[i] += hasShell ? "shell " : "program ";
+        };
+    }
+    waitUntil([&] { return std::ranges::count(told, "") == 0; });
+    for (std::size_t i = 0; i < told.size(); ++i)
+        EXPECT_EQ(told[i], cases[i].second ? "shell " : "program ") << cases[i].first;
+
+    sessions.front()->view().send("\r"); // somebody is impatient
+    EXPECT_EQ(told.front(), "program ");
+    sessions.front()->view().send("uptime\r");
+    EXPECT_EQ(told.front(), "program shell ");
 }
 
 TEST_F(TerminalSessionTest, canBeStartedAgainAfterAnyEnd) {
