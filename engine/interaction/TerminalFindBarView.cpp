@@ -1,7 +1,6 @@
 #include "engine/interaction/TerminalFindBarView.h"
 
 #include "engine/interaction/EngineText.h"
-#include "platform/Text.h"
 
 #include <QAbstractButton>
 #include <QHBoxLayout>
@@ -83,10 +82,7 @@ TerminalFindBarView::TerminalFindBarView(QWidget* parent)
     : TerminalFindBar(parent), searchField_(new QLineEdit), problem_(new Problem) {
     searchField_->setPlaceholderText(engineText("Find"));
     searchField_->setAccessibleName(engineText("Find"));
-    connect(searchField_, &QLineEdit::textEdited, this, [this](const QString& text) {
-        // A line that was copied whole brings its break along, and no match holds one.
-        const std::string edited = text.toStdString(), line(platform::trimmed(edited, "\r\n"));
-        if (line != edited) setSearchText(line);
+    connect(searchField_, &QLineEdit::textEdited, this, [this] {
         if (findBarDelegate) findBarDelegate->findBarSearchTextChanged(*this);
     });
     setFocusProxy(searchField_);

@@ -15,7 +15,10 @@ class TerminalFindBarView final : public TerminalFindBar {
   public:
     explicit TerminalFindBarView(QWidget* parent = nullptr);
 
-    std::string searchText() const override { return searchField_->text().toStdString(); }
+    /// A line that was copied whole brings its break along, and no match holds one.
+    std::string searchText() const override {
+        return searchField_->text().remove(u'\r').remove(u'\n').toStdString();
+    }
     void setSearchText(const std::string& text) override {
         searchField_->setText(QString::fromStdString(text));
     }
