@@ -46,7 +46,7 @@ WindowPlace::WindowPlace(QWidget& window, platform::Settings& settings)
     if (isRestored && settings[screensThen] != screensNow(window)) bringOntoScreen();
     if (!isRestored && settings[isMaximized]) { // Qt takes nothing over from a screen of quite another width
         QRect normal({}, window.size());
-        normal.moveCenter(QGuiApplication::primaryScreen()->availableGeometry().center());
+        normal.moveCenter((QGuiApplication::primaryScreen()->availableGeometry() - frame).center());
         window.setGeometry(normal); // or it would come back into the corner, under a panel
         window.setWindowState(Qt::WindowMaximized);
     }
