@@ -123,7 +123,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     platform::Timer promptCheck_;
     platform::Timer connectionCheck_;
     bool hasSettled_ = false; ///< the latest login has lasted for a moment
-    bool hasShell_ = false;   ///< for sure, since then
+    bool hasShell_ = false;   ///< it is sure to have one
     InputFilter input_;
     const std::unique_ptr<Delegate> delegate_;
     const std::unique_ptr<SSHTerminalView> view_; ///< the page shows it, but lets go of it first

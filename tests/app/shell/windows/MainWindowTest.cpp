@@ -964,8 +964,8 @@ TEST(MainWindow, comesBackWhereItWasAndFitsOntoItsScreen) {
     again.window.close();
     machine.store.settings().set("windowScreens", std::string("1680x1050")); // it was left on a larger one
     EXPECT_TRUE(screen.contains(TestWindow(machine).window.geometry()));
-    machine.store.settings().set("windowPlace",
-                                 std::string()); // Qt takes nothing over from a much larger one
+    // Qt takes nothing over from a much larger one.
+    machine.store.settings().set("windowPlace", std::string());
     EXPECT_FALSE(TestWindow(machine).window.isMaximized());
     again.window.showMaximized();
     again.window.close();
