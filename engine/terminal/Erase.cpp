@@ -34,10 +34,11 @@ std::optional<Extent> extent(const CsiParameters& parameters) {
     return static_cast<Extent>(value);
 }
 
+/// A cursor that waits to wrap stands behind what its column shows.
 EraseInLine cursorLine(const Terminal& terminal, Extent extent) {
     const Buffer& buffer = terminal.buffer();
     return {.row = buffer.y(),
-            .start = extent == Extent::toEnd ? buffer.x() : 0,
+            .start = extent == Extent::toEnd ? buffer.x() + (buffer.pendingWrap() ? 1 : 0) : 0,
             .end = extent == Extent::toCursor ? buffer.x() + 1 : terminal.cols()};
 }
 
@@ -133,8 +134,9 @@ void eraseUnprotectedInBufferLine(Terminal& terminal, const EraseInLine& erase) 
 
 void cmdEraseInLine(Terminal& terminal, const CsiParameters& parameters, std::string_view collect) {
     drawRowAnew(terminal);
-    terminal.buffer().setPendingWrap(false);
     const std::optional<Extent> wanted = extent(parameters);
+    // grep and gcc erase so behind each colour, also where their text goes on in the next row.
+    if (wanted != Extent::toEnd || !terminal.buffer().wraparound) terminal.buffer().setPendingWrap(false);
     if (wanted)
         (sparesProtected(terminal, collect) ? eraseUnprotectedInBufferLine
                                             : eraseInBufferLine)(terminal, cursorLine(terminal, *wanted));

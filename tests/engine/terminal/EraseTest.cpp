@@ -27,7 +27,8 @@ TEST(Erase, clearsPartsOfTheScreen) {
         {"the line", "\033[2;3H\033[2K", "abcdef||mnopqr|stuvwx", {2, 1}},
         {"a few characters", "\033[2;3H\033[2X", "abcdef|gh  kl|mnopqr|stuvwx", {2, 1}},
         {"more than there are", "\033[2;3H\033[99X", "abcdef|gh|mnopqr|stuvwx", {2, 1}},
-        {"what waits to wrap stays in its line", "\033[K.", "abcdef|ghijkl|mnopqr|stuvw.", {5, 3}},
+        {"nothing behind a full line", "\033[K.", "ghijkl|mnopqr|stuvwx|~.", {1, 3}},
+        {"the last character where no text wraps", "\033[?7l\033[K.", "abcdef|ghijkl|mnopqr|stuvw.", {5, 3}},
     };
     expectScreens(cases, size, letters);
 }
