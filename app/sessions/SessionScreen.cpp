@@ -104,6 +104,11 @@ class Rows {
         return joined;
     }
 
+    /// With the next row, where a prompt may go on that fills this one.
+    std::string textWithNext(std::int64_t row) const {
+        return goesOn(row) ? text(row) + text(row + 1) : text(row);
+    }
+
     /// The lines up to the first empty one, each behind a line break.
     std::string textBelow(std::int64_t row) const {
         std::string joined;
@@ -185,7 +190,8 @@ std::string_view SessionScreen::wholeCommand() const {
 }
 
 std::optional<std::string_view> SessionScreen::searchedCommand() const {
-    const std::string_view text = line;
+    // The upper row of a prompt that fills it stays above the search.
+    const std::string_view text = std::string_view(line).substr(line.starts_with('(') ? 0 : row);
     const std::size_t sign = text.find("i-search)`");
     if (!text.starts_with('(') || sign == text.npos) return std::nullopt;
     constexpr std::string_view end = "': ";
@@ -229,7 +235,7 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest&
     std::int64_t begin = first;
     if (beginsWithPrompt && !screen.isAlternate && !beginsWithPrompt(screen.line)) {
         const std::int64_t end = std::max<std::int64_t>(first - longestCommand, 0);
-        while (begin > end && !beginsWithPrompt(rows.text(begin - 1))) --begin;
+        while (begin > end && !beginsWithPrompt(rows.textWithNext(begin - 1))) --begin;
         begin = begin > end ? begin - 1 : first;
     }
     screen.firstRow = terminal.buffer().linesTop() + begin;

@@ -120,6 +120,12 @@ TEST(SessionScreen, readsACommandWholeHoweverManyLinesItHas) {
                 testing::ElementsAre("1", "2", "3"));
     terminal->feed("\r\n~ ❯ ls");
     EXPECT_THAT(SessionScreen::of(*terminal, beginsWithPrompt).above, testing::ElementsAre("2", "3", "4"));
+
+    const std::string prompt = "~             me@web❯ "; // in two rows, the upper one full
+    terminal->feed("\r\n~             me@web\r\n❯ ssh db\r\n1\r\n2\r\n3\r\n4");
+    const auto begins = [&](std::string_view row) { return row.starts_with(prompt); };
+    EXPECT_THAT(SessionScreen::of(*terminal, begins).above,
+                testing::ElementsAre(prompt + "ssh db", "1", "2", "3"));
 }
 
 /// It is read at every key.
@@ -150,4 +156,6 @@ TEST(SessionScreen, findsACommandBehindItsPrompt) {
     EXPECT_FALSE(screen.isAtPrompt());
     EXPECT_TRUE(screenAfter("root » ").isAtPrompt());
     EXPECT_EQ(screenAfter("~ ❯ ls").wholeCommand(), "~ ❯ ls");
+    for (const std::string above : {"", "~             me@web\r\n"})
+        EXPECT_EQ(screenAfter(above + "(i-search)`s': ls").searchedCommand(), "ls");
 }
