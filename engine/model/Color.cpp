@@ -16,8 +16,19 @@ consteval Color::Base16 palette(std::array<std::uint32_t, 16> values) {
     return colors;
 }
 
+/// Exact for components of 8 bits. It is asked for with each colour that is painted.
 double linear(double c) {
-    return c <= 0.04045 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4);
+    static const auto table = [] {
+        std::array<double, 257> values{}; // white has a neighbour, too
+        for (std::size_t i = 0; i < values.size(); ++i) {
+            const double v = static_cast<double>(i) / 255;
+            values[i] = v <= 0.04045 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4);
+        }
+        return values;
+    }();
+    const double place = std::clamp(c, 0.0, 1.0) * 255;
+    const auto below = static_cast<std::size_t>(place);
+    return table[below] + (table[below + 1] - table[below]) * (place - static_cast<double>(below));
 }
 double fromLinear(double c) {
     return c <= 0.0031308 ? 12.92 * c : 1.055 * std::pow(c, 1 / 2.4) - 0.055;
@@ -134,10 +145,9 @@ double luminance(const platform::Color& color) {
     return 0.2126 * linear(color.red) + 0.7152 * linear(color.green) + 0.0722 * linear(color.blue);
 }
 
-double contrast(const platform::Color& one, const platform::Color& other) {
-    const double a = luminance(one) + 0.05;
-    const double b = luminance(other) + 0.05;
-    return std::max(a, b) / std::min(a, b);
+/// Of two luminances.
+double contrast(double one, double other) {
+    return (std::max(one, other) + 0.05) / (std::min(one, other) + 0.05);
 }
 
 platform::Color mix(const platform::Color& from, double grey, double t) {
@@ -145,18 +155,19 @@ platform::Color mix(const platform::Color& from, double grey, double t) {
     return {mixed(from.red), mixed(from.green), mixed(from.blue), from.alpha};
 }
 
-/// The colour nearest to `from`, on the way to the grey, that reaches the ratio; the grey itself if none
-/// does.
-platform::Color contrastTowards(double grey, const platform::Color& from, double ratio,
-                                const platform::Color& background) {
-    if (contrast(mix(from, grey, 1), background) < ratio) return mix(from, grey, 1);
-    double low = 0;
-    double high = 1;
-    for (int step = 0; step < 20; ++step) {
-        const double middle = (low + high) / 2;
-        (contrast(mix(from, grey, middle), background) >= ratio ? high : low) = middle;
+/// The colour on the way to the grey that has the luminance.
+platform::Color withLuminance(double wanted, const platform::Color& from, double grey) {
+    double t = 0;
+    double step = 1;
+    for (int i = 0; i < 7; ++i) {
+        step /= 2;
+        const bool isBefore = (luminance(mix(from, grey, t + step)) < wanted) == (grey == 1);
+        t += isBefore ? step : 0;
     }
-    return mix(from, grey, high);
+    // Over so short a step it changes evenly.
+    const double start = luminance(mix(from, grey, t));
+    const double end = luminance(mix(from, grey, t + step));
+    return mix(from, grey, t + step * (wanted - start) / (end - start));
 }
 
 } // namespace
@@ -251,12 +262,16 @@ std::vector<Color> Color::labAnsi256Palette(std::span<const Color> base, const L
 
 platform::Color withMinimumContrast(const platform::Color& foreground, double ratio,
                                     const platform::Color& background) {
-    if (ratio <= 1 || contrast(foreground, background) >= ratio) return foreground;
-    const double first = luminance(foreground) <= luminance(background) ? 0 : 1;
-    const platform::Color candidate = contrastTowards(first, foreground, ratio, background);
-    if (contrast(candidate, background) >= ratio) return candidate;
-    const platform::Color other = contrastTowards(1 - first, foreground, ratio, background);
-    return contrast(other, background) > contrast(candidate, background) ? other : candidate;
+    if (ratio <= 1) return foreground;
+    const double own = luminance(foreground);
+    const double behind = luminance(background);
+    if (contrast(own, behind) >= ratio) return foreground;
+    double grey = own <= behind ? 0 : 1;
+    if (contrast(grey, behind) < ratio && contrast(1 - grey, behind) > contrast(grey, behind))
+        grey = 1 - grey;
+    if (contrast(grey, behind) < ratio) return mix(foreground, grey, 1);
+    const double wanted = (behind + 0.05) * (grey == 0 ? 1 / ratio : ratio) - 0.05;
+    return withLuminance(wanted, foreground, grey);
 }
 
 } // namespace cobaltine

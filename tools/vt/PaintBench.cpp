@@ -28,10 +28,12 @@ double paintedSeconds(ViewStage& stage, TerminalPicture& picture, bool isWhole) 
     return seconds;
 }
 
-void measure(const std::string& path, const ViewOptions& options, std::size_t piece) {
+void measure(const std::string& path, const ViewOptions& options, std::size_t piece, double contrast) {
     const std::string text = readFile(path);
     if (text.empty()) throw BadArguments("'" + path + "' is empty");
-    ViewStage stage(options.terminal(), options.view());
+    FrameViewState view = options.view();
+    view.minimumContrastRatio = contrast;
+    ViewStage stage(options.terminal(), view);
     TerminalPicture picture;
     paintedSeconds(stage, picture, true);
     std::vector<double> whole;
@@ -42,8 +44,9 @@ void measure(const std::string& path, const ViewOptions& options, std::size_t pi
         stage.changeLetter();
         row.push_back(paintedSeconds(stage, picture, false));
     }
-    std::printf("%s whole %.2f ms row %.2f ms\n", std::filesystem::path(path).filename().c_str(),
-                middle(whole) * 1e3, middle(row) * 1e3);
+    std::printf("%s contrast %.1f whole %.2f ms row %.2f ms\n",
+                std::filesystem::path(path).filename().c_str(), contrast, middle(whole) * 1e3,
+                middle(row) * 1e3);
     std::fflush(stdout);
 }
 
@@ -60,8 +63,10 @@ int benchPainting(Arguments arguments) {
             reader.refuse();
     }
     if (reader.rest().empty()) throw BadArguments("which file?");
+    constexpr double asTheyAre = 1, legible = 4.5; // as in an SSH tab
     for (const std::string_view path : reader.rest())
-        measure(std::string(path), options, static_cast<std::size_t>(piece));
+        for (const double contrast : {asTheyAre, legible})
+            measure(std::string(path), options, static_cast<std::size_t>(piece), contrast);
     return 0;
 }
 

@@ -68,8 +68,7 @@ TEST(Color, movesAForegroundOnlyAsFarAsTheContrastNeeds) {
     EXPECT_EQ(withMinimumContrast(grey, 1, grey), grey);
     EXPECT_EQ(withMinimumContrast(grey, 3, white), grey);
     const platform::Color darker = withMinimumContrast(grey, 7, white);
-    EXPECT_LT(darker.red, grey.red);
-    EXPECT_GT(darker.red, 0.3); // 7:1 on white is #595959
+    EXPECT_NEAR(darker.red, 0x59 / 255.0, 0.001); // 7:1 on white
     EXPECT_EQ(darker.alpha, grey.alpha);
     // Towards black nothing reaches 4.5 on a dark background, so it turns light.
     EXPECT_GT(withMinimumContrast({0.1, 0.1, 0.1}, 4.5, {0.15, 0.15, 0.15}).red, 0.45);
