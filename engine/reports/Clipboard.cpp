@@ -31,7 +31,8 @@ void oscClipboard(Terminal& terminal, Bytes payload) {
     if (!content) return;
     if (*content == "?") return answerRead(terminal, selection);
     const auto bytes = platform::base64Decoded(*content);
-    if (bytes && terminal.delegate()) terminal.delegate()->clipboardCopy(terminal, *bytes);
+    if (bytes && terminal.delegate())
+        terminal.delegate()->clipboardCopy(terminal, clipboardLocation(selection), *bytes);
 }
 
 void completeClipboardRead(Terminal& terminal, std::string_view selection, Bytes content) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/graphics/KittyClipboard.h"
 #include "engine/model/Bytes.h"
 #include "engine/model/TinyAtom.h"
 #include "engine/reports/ProgressReport.h"
@@ -46,6 +47,10 @@ std::uint16_t resolveActiveHyperlinkPayloadCode(Terminal& terminal);
 std::optional<TinyAtom> makePayload(Terminal& terminal, std::any value);
 void releaseHyperlinks(Terminal& terminal);
 
+/// What the letters of a selection mean. Editors copy to "p" whatever is selected.
+constexpr KittyClipboardLocation clipboardLocation(std::string_view selection) {
+    return selection == "p" ? KittyClipboardLocation::primary : KittyClipboardLocation::standard;
+}
 /// Answers a program's question for the clipboard, when the host took the question to answer it later.
 void completeClipboardRead(Terminal& terminal, std::string_view selection, Bytes content);
 

@@ -86,7 +86,7 @@ class TerminalDelegate {
                                       [[maybe_unused]] std::span<const TerminalProgramStatus> records) {}
     virtual void iTermContent(Terminal&, [[maybe_unused]] Bytes content) {}
 
-    virtual void clipboardCopy(Terminal&, [[maybe_unused]] Bytes content) {}
+    virtual void clipboardCopy(Terminal&, KittyClipboardLocation, [[maybe_unused]] Bytes content) {}
     virtual std::optional<std::vector<std::uint8_t>> clipboardRead(Terminal&) { return {}; }
     /// True when the host will answer later.
     virtual bool clipboardReadRequest(Terminal&, [[maybe_unused]] std::string_view selection) {

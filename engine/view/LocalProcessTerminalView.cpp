@@ -10,6 +10,17 @@
 
 namespace cobaltine {
 
+namespace {
+
+/// Where the desktop has no primary selection, its clipboard serves.
+platform::Pasteboard& pasteboard(const CopyAndPaste& boards, KittyClipboardLocation location) {
+    const bool isPrimary =
+        location == KittyClipboardLocation::primary && boards.primarySelectionPasteboard->exists();
+    return isPrimary ? *boards.primarySelectionPasteboard : *boards.selectionPasteboard;
+}
+
+} // namespace
+
 /// Hears the process on the threads that read its output. Lives on while a batch is being parsed, also when
 /// the view is gone.
 class LocalProcessTerminalView::Adapter final : public LocalProcessDelegate {
@@ -176,18 +187,22 @@ void LocalProcessTerminalView::bell(TerminalView& source, BellStyle style) {
     TerminalViewDelegate::bell(source, style);
 }
 /// Text only.
-void LocalProcessTerminalView::clipboardCopy(TerminalView&, Bytes content) {
+void LocalProcessTerminalView::clipboardCopy(TerminalView&, KittyClipboardLocation location, Bytes content) {
     const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
-    if (platform::isValidUtf8(text)) parts().pointer.clipboard.selectionPasteboard->setText(text);
+    if (platform::isValidUtf8(text)) pasteboard(parts().pointer.clipboard, location).setText(text);
 }
 void LocalProcessTerminalView::clipboardReadRequested(TerminalView&,
                                                       const std::function<void(bool isAllowed)>& answer) {
     if (!processDelegate_) return answer(false);
     processDelegate_->clipboardReadRequested(*this, answer);
 }
-std::optional<std::vector<std::uint8_t>> LocalProcessTerminalView::clipboardRead(TerminalView&) {
-    return parts().pointer.clipboard.selectionPasteboard->text().transform(
-        [](const std::string& text) { return std::vector<std::uint8_t>(text.begin(), text.end()); });
+std::optional<std::vector<std::uint8_t>>
+LocalProcessTerminalView::clipboardRead(TerminalView&, KittyClipboardLocation location) {
+    auto text = pasteboard(parts().pointer.clipboard, location).text();
+    // Often nothing is selected, and an editor waits for the answer.
+    if (location == KittyClipboardLocation::primary && !text) text.emplace();
+    return text.transform(
+        [](const std::string& copied) { return std::vector<std::uint8_t>(copied.begin(), copied.end()); });
 }
 KittyClipboardCapabilities LocalProcessTerminalView::kittyClipboardCapabilities(TerminalView&) {
     return processDelegate_ ? processDelegate_->kittyClipboardCapabilities(*this)

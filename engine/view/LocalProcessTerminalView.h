@@ -97,10 +97,11 @@ class LocalProcessTerminalView : public TerminalView, protected TerminalViewDele
     void scrolled(TerminalView& source, double position) override;
     void rangeChanged(TerminalView& source, std::int64_t startY, std::int64_t endY) override;
     void bell(TerminalView& source, BellStyle style) override;
-    void clipboardCopy(TerminalView& source, Bytes content) override;
+    void clipboardCopy(TerminalView& source, KittyClipboardLocation location, Bytes content) override;
     void clipboardReadRequested(TerminalView& source,
                                 const std::function<void(bool isAllowed)>& answer) override;
-    std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView& source) override;
+    std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView& source,
+                                                           KittyClipboardLocation location) override;
     KittyClipboardCapabilities kittyClipboardCapabilities(TerminalView& source) override;
     std::optional<std::vector<std::string>>
     kittyClipboardAvailableMimeTypes(TerminalView& source, KittyClipboardLocation location) override;

@@ -42,14 +42,16 @@ class TerminalViewDelegate {
         if (playsSound(style)) bell(source);
     }
     /// A program sets the clipboard.
-    virtual void clipboardCopy(TerminalView&, [[maybe_unused]] Bytes content) {}
+    virtual void clipboardCopy(TerminalView&, KittyClipboardLocation, [[maybe_unused]] Bytes content) {}
     /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds
     /// until the program ends, if the view runs one.
     virtual void clipboardReadRequested(TerminalView&, const std::function<void(bool isAllowed)>& answer) {
         answer(false);
     }
     /// What a program may read; none when it gets no reply. Asked only after a yes.
-    virtual std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView&) { return {}; }
+    virtual std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView&, KittyClipboardLocation) {
+        return {};
+    }
 
     // Programs that read and write clipboards in any format, as far as the terminal's options let them.
 

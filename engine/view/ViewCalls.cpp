@@ -23,6 +23,7 @@ constexpr std::array<std::string_view, ViewCalls::kindCount> callSites{
     "notify",
     "progressReport",
     "clipboardCopy",
+    "primarySelectionCopy",
     "clipboardRead",
 };
 

@@ -37,9 +37,10 @@ class ViewCalls {
         notification,
         progress,
         clipboardCopy,
+        primarySelectionCopy,
         clipboardRead,
     };
-    static constexpr std::size_t kindCount = 9;
+    static constexpr std::size_t kindCount = 10;
     using Body = std::move_only_function<void(TerminalView&)>;
 
     explicit ViewCalls(std::shared_ptr<const ViewToken> token,

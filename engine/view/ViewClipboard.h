@@ -24,10 +24,11 @@ class ViewClipboard {
   private:
     enum class Leave : std::uint8_t { unknown, asked, given, refused };
 
-    void answered(const std::string& selection, bool isAllowed);
-    void send(const std::string& selection);
+    void answered(bool isAllowed);
+    void send();
 
     TerminalView::Parts& parts_;
+    std::string wanted_; ///< last: while the user thinks, a program may give up and ask for something else
     /// Of the program that runs. Questions watch whether it is still the same one.
     std::shared_ptr<Leave> leave_ = std::make_shared<Leave>();
 };

@@ -130,10 +130,12 @@ ViewTerminalDelegate::windowCommand(Terminal& source, const WindowManipulationCo
     return std::nullopt;
 }
 
-void ViewTerminalDelegate::clipboardCopy(Terminal&, Bytes content) {
-    calls_.post(Kind::clipboardCopy, content.size(),
-                [bytes = std::vector(content.begin(), content.end())](TerminalView& view) {
-                    if (const ViewOwner& owner = view.parts().owner) owner->clipboardCopy(view, bytes);
+void ViewTerminalDelegate::clipboardCopy(Terminal&, KittyClipboardLocation location, Bytes content) {
+    const bool isPrimary = location == KittyClipboardLocation::primary;
+    calls_.post(isPrimary ? Kind::primarySelectionCopy : Kind::clipboardCopy, content.size(),
+                [location, bytes = std::vector(content.begin(), content.end())](TerminalView& view) {
+                    if (const ViewOwner& owner = view.parts().owner)
+                        owner->clipboardCopy(view, location, bytes);
                 });
 }
 

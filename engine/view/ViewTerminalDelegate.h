@@ -86,7 +86,7 @@ class ViewTerminalDelegate final : public TerminalDelegate {
     void copyColors(const Terminal& source);
     std::optional<std::vector<std::uint8_t>> windowCommand(Terminal& source,
                                                            const WindowManipulationCommand& command) override;
-    void clipboardCopy(Terminal& source, Bytes content) override;
+    void clipboardCopy(Terminal& source, KittyClipboardLocation location, Bytes content) override;
     bool clipboardReadRequest(Terminal& source, std::string_view selection) override;
     KittyClipboardCapabilities kittyClipboardCapabilities(Terminal&) override;
     bool kittyClipboardAvailableMimeTypes(

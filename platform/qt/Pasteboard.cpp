@@ -37,6 +37,7 @@ class DesktopPasteboard final : public Pasteboard {
     }
     std::int64_t changeCount() const override { return changeCount_; }
 
+    bool exists() const override { return mode_ != QClipboard::Selection || clipboard().supportsSelection(); }
     bool set(std::vector<Item> items) override {
         if (!exists()) return false;
         auto* content = new QMimeData; // the clipboard takes it over
@@ -51,8 +52,6 @@ class DesktopPasteboard final : public Pasteboard {
 
   private:
     static QClipboard& clipboard() { return *QGuiApplication::clipboard(); }
-    /// Not every desktop has a primary selection.
-    bool exists() const { return mode_ != QClipboard::Selection || clipboard().supportsSelection(); }
 
     const QClipboard::Mode mode_;
     std::int64_t changeCount_ = 0;

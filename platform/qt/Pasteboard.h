@@ -27,6 +27,8 @@ class Pasteboard {
     /// Grows with everything that is copied, here or in another program.
     virtual std::int64_t changeCount() const = 0;
 
+    /// Not every desktop has a primary selection.
+    virtual bool exists() const { return true; }
     /// Takes the place of what was there. False where the desktop has no such place.
     virtual bool set(std::vector<Item> items) = 0;
     virtual void setText(std::string_view text) = 0;
@@ -36,7 +38,7 @@ class Pasteboard {
     static Pasteboard& primarySelection();
 };
 
-class MemoryPasteboard final : public Pasteboard {
+class MemoryPasteboard : public Pasteboard {
   public:
     std::vector<std::string> types() const override;
     std::optional<QByteArray> data(std::string_view type) const override;

@@ -53,7 +53,7 @@ class Listening : public Base {
         Base::hostCurrentDirectoryUpdated(source);
         add({{"event", "directory"}, {"directory", optionalText(source.hostCurrentDirectory)}});
     }
-    void clipboardCopy(Terminal&, cobaltine::Bytes content) override {
+    void clipboardCopy(Terminal&, cobaltine::KittyClipboardLocation, cobaltine::Bytes content) override {
         add({{"event", "clipboard"}, {"text", utf8Text(std::string(content.begin(), content.end()))}});
     }
     bool supportsMousePointerShape(Terminal&, cobaltine::MousePointerShape) override { return true; }

@@ -23,6 +23,8 @@ TEST(HostRequests, writeTheClipboard) {
         {"\033]52;c;aGk=\a", "{copy hi}"},
         {"\033]52;;aGk=\a", "{copy hi}"},
         {"\033]52;c;\a", "{copy }"},
+        {"\033]52;p;aGk=\a", "{select hi}"},
+        {"\033]52;pc;aGk=\a", "{copy hi}"},
         {"\033]52;c;a?b\a\033]52;c;aGk=\xC2\xA0\a\033]52;c;aG k=\a\033]52;c\a", ""},
     };
     expectAnswers(host, cases);

@@ -77,7 +77,9 @@ struct ServiceHost : TerminalDelegate {
         tell("status of " + std::to_string(records.size()));
     }
     void iTermContent(Terminal&, Bytes content) override { tell("content " + text(content)); }
-    void clipboardCopy(Terminal&, Bytes content) override { tell("copy " + text(content)); }
+    void clipboardCopy(Terminal&, KittyClipboardLocation location, Bytes content) override {
+        tell((location == KittyClipboardLocation::primary ? "select " : "copy ") + text(content));
+    }
     std::optional<std::vector<std::uint8_t>> clipboardRead(Terminal&) override {
         if (!clipboard) return std::nullopt;
         return std::vector<std::uint8_t>(clipboard->begin(), clipboard->end());

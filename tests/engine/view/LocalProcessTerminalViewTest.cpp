@@ -147,6 +147,31 @@ TEST(LocalProcessTerminalView, asksForEachProgramWhetherItMayReadTheClipboard) {
     }
 }
 
+/// Editors copy there whatever is selected.
+TEST(LocalProcessTerminalView, thePrimarySelectionIsNotTheClipboard) {
+    struct Board final : platform::MemoryPasteboard {
+        bool isThere = true;
+        bool exists() const override { return isThere; }
+    };
+    platform::MemoryPasteboard clipboard;
+    Board primary;
+    Tab tab;
+    tab.parts().pointer.clipboard.selectionPasteboard = &clipboard;
+    tab.parts().pointer.clipboard.primarySelectionPasteboard = &primary;
+    clipboard.setText("hi");
+    tab.run("stty raw -echo; printf '\\033]52;p;?\\a'; head -c 9 | tr '\\033' ^; "
+            "printf '\\033]52;p;eW8=\\a\\033]52;p;?\\a'; head -c 13 | tr '\\033' ^");
+    ASSERT_TRUE(runUntil([&] { return tab.hasEnded(); }));
+    EXPECT_TRUE(tab.shows("^]52;p;^\\^]52;p;eW8=^\\")) << tab.text();
+    EXPECT_EQ(clipboard.text(), "hi");
+    EXPECT_EQ(primary.text(), "yo");
+
+    primary.isThere = false;
+    tab.run("printf '\\033]52;p;eW8=\\a'");
+    ASSERT_TRUE(runUntil([&] { return tab.hasEnded(2); }));
+    EXPECT_EQ(clipboard.text(), "yo") << "the only place that this desktop has";
+}
+
 TEST(LocalProcessTerminalView, programsKnowTheSizeOfTheWindow) {
     Tab tab;
     tab.resize(tab.sizeFor(70, 20).toSize());

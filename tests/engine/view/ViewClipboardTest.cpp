@@ -13,7 +13,7 @@ struct AskedUser : ShownView {
     void clipboardReadRequested(TerminalView&, const std::function<void(bool)>& answer) override {
         questions.push_back(answer);
     }
-    std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView&) override {
+    std::optional<std::vector<std::uint8_t>> clipboardRead(TerminalView&, KittyClipboardLocation) override {
         ++readings;
         return std::vector<std::uint8_t>{'h', 'i'};
     }
@@ -26,8 +26,8 @@ TEST(ViewClipboard, isReadOnlyWhenTheUserAgrees) {
     EXPECT_EQ(user.readings, 0) << "read before the answer";
     user.questions[0](true);
     user.questions[0](false); // the first answer counts
-    EXPECT_EQ(user.answerTo(""), "^]52;p;aGk=^\\");
-    EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "^]52;c;aGk=^\\");
+    EXPECT_EQ(user.answerTo(""), "^]52;c;aGk=^\\") << "the program has given up on the first";
+    EXPECT_EQ(user.lateAnswerTo("\033]52;p;?\a"), "^]52;p;aGk=^\\");
     EXPECT_EQ(user.questions.size(), 1) << "asked again";
 }
 
