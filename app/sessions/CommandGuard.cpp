@@ -138,9 +138,10 @@ class CommandGuard::Verdicts {
 
 CommandGuard::CommandGuard(LanguageModel& model) : model_(model), verdicts_(std::make_shared<Verdicts>()) {}
 
-std::optional<CommandWarning> CommandGuard::check(std::string_view command) {
+std::optional<CommandWarning> CommandGuard::check(std::string_view command, std::size_t judged) {
     static const std::vector<platform::Regex> expressions = compiledRules();
     const std::u16string text = platform::utf16FromUtf8(command);
+    judged = platform::utf16FromUtf8(command.substr(0, judged)).size();
     const Rule* worst = nullptr;
     for (std::size_t start = 0; start == 0 || start + pieceLength - pieceStep < text.size();
          start += pieceStep) {
@@ -149,7 +150,10 @@ std::optional<CommandWarning> CommandGuard::check(std::string_view command) {
             if (worst && worst->level >= rules[i].level) continue;
             platform::RegexMatcher matcher = expressions[i].matcher(piece);
             matcher.setEffort(effort);
-            if (matcher.find()) worst = &rules[i];
+            bool isNew = false;
+            while (!isNew && matcher.find())
+                isNew = start + static_cast<std::size_t>(matcher.range().end) > judged;
+            if (isNew) worst = &rules[i];
         }
     }
     if (!worst) return std::nullopt;

@@ -27,7 +27,8 @@ class CommandGuard {
   public:
     explicit CommandGuard(platform::LanguageModel& model = platform::LanguageModel::ofThisMachine());
 
-    static std::optional<CommandWarning> check(std::string_view command);
+    /// What ends within the first bytes, which were judged before, counts no more.
+    static std::optional<CommandWarning> check(std::string_view command, std::size_t judged = 0);
 
     bool canAskModel() const;
     /// What the model said of a command it was asked about.

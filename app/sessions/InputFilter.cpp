@@ -127,6 +127,7 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
     sent.isBelowOutput = screen.firstRow == sentAt_;
     bool endsAny = false;
     lineBuffer_.type(input, [&] {
+        wasJudged_ = input == "\r" && isGuarding(screen) && (unfinished_.empty() || wasJudged_);
         submit(sent, screen);
         endsAny = true;
     });
@@ -188,6 +189,11 @@ bool InputFilter::mayBeSecret(const SessionScreen& screen) const {
 /// The worst of what the next Return may run.
 std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& screen,
                                                        std::size_t longestCommand) const {
+    // The user has answered for the lines above, up to their last word, which may go on. But an arrow may
+    // have led back into them, and an empty line may come from a Return that is still held down.
+    const bool goesOn =
+        wasJudged_ && !unfinished_.empty() && lineBuffer_.text() != "" && !lineBuffer_.mayStandInside();
+    const std::size_t judged = goesOn ? joined(platform::trimmed(unfinished_)).rfind(' ') + 1 : 0;
     std::optional<Danger> worst;
     std::string last;
     for (const std::string& found : commands(screen)) {
@@ -195,7 +201,7 @@ std::optional<InputFilter::Danger> InputFilter::danger(const SessionScreen& scre
         if (text.size() > longestCommand) text = platform::firstCharacters(text, longestCommand);
         const std::string command = joined(text);
         if (command.empty() || command == std::exchange(last, command)) continue;
-        auto warning = CommandGuard::check(command);
+        auto warning = CommandGuard::check(command, judged);
         if (const auto verdict = helpers_.guard.cachedModelWarning(command); verdict && !warning)
             warning = verdict->warning;
         if (warning && (!worst || worst->warning.level < warning->level))

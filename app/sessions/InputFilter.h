@@ -103,6 +103,7 @@ class InputFilter {
     bool afterControlX_ = false;
     std::string unfinished_;      ///< what was sent of a command that a backslash at its end continues
     bool knowsUnfinished_ = true; ///< the user's own keys tell all of it
+    bool wasJudged_ = false;      ///< the guard has seen each of its Returns
     /// Where the command that was sent last stands. What is below is its output.
     std::optional<std::int64_t> sentAt_;
     bool hadMoreBelow_ = false; ///< before the line's first key, so that this is no part of it

@@ -94,6 +94,37 @@ TEST_F(InputFilterTest, wantsTheSecondReturnAsTheVeryNextKey) {
     EXPECT_FALSE(sendsReturn());
 }
 
+/// The user has answered for its first lines: only what reaches into the next one is held back.
+TEST_F(InputFilterTest, asksOncePerDangerOfACommandOfSeveralLines) {
+    const auto holdsLine = [&](const std::string& line) {
+        type(line);
+        const bool isHeld = !sendsReturn();
+        if (isHeld) EXPECT_TRUE(sendsReturn());
+        shows(line.ends_with('\\') ? "> " : "me$ ");
+        return isHeld;
+    };
+    EXPECT_TRUE(holdsLine("sudo docker volume rm \\"));
+    EXPECT_FALSE(holdsLine("old1 \\"));
+    EXPECT_TRUE(holdsLine("old2; reboot; \\"));
+    EXPECT_FALSE(holdsLine("git push \\"));
+    EXPECT_TRUE(holdsLine("--force"));
+    EXPECT_TRUE(holdsLine("docker volume rm old3"));
+
+    EXPECT_TRUE(holdsLine("  rm -rf /srv \\"));
+    EXPECT_EQ(press("\r", true), "") << "it is still held down";
+    EXPECT_TRUE(holdsLine("/"));
+    EXPECT_FALSE(holdsLine("rm -rf /srv\\")); // nobody knows yet what it removes
+    EXPECT_TRUE(holdsLine(" "));
+
+    press("docker volume rm \\\r"); // pasted, and nobody was asked
+    shows("> ");
+    EXPECT_TRUE(holdsLine("old4"));
+    guardEnabled = false;
+    EXPECT_FALSE(holdsLine("docker volume rm \\"));
+    guardEnabled = true;
+    EXPECT_TRUE(holdsLine("old5"));
+}
+
 TEST_F(InputFilterTest, dropsTheRepeatsOfAHeldReturn) {
     type("reboot");
     EXPECT_FALSE(sendsReturn());
