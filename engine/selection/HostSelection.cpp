@@ -40,7 +40,7 @@ void scrollViewport(Terminal& terminal, std::int64_t rows, ViewportScroll how) {
     const auto [top, last, isAlternate] = viewportOf(terminal);
     const std::int64_t wanted = how == ViewportScroll::to ? rows : top + std::clamp(rows, -top, last);
     const std::int64_t target = std::clamp<std::int64_t>(wanted, 0, last);
-    terminal.userScrolling = target < last;
+    if (!isAlternate) terminal.userScrolling = target < last;
     if (target == top) return;
     terminal.buffer().setYDisp(target);
     terminal.markRowDirty(0);

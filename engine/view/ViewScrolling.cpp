@@ -56,7 +56,8 @@ void TerminalView::scrollTo(std::int64_t row, Notify accessibility) {
         Buffer& buffer = terminal.buffer();
         const std::int64_t last = lastTopRow(buffer);
         row = std::clamp<std::int64_t>(row, 0, last);
-        parts_->userScrolling = terminal.userScrolling = row < last;
+        // The alternate screen has nowhere to scroll, and says nothing of where the other one stands.
+        if (!terminal.isCurrentBufferAlternate()) parts_->userScrolling = terminal.userScrolling = row < last;
         if (row == buffer.yDisp()) return false;
         buffer.setYDisp(row);
         terminal.markRowDirty(0);

@@ -115,6 +115,10 @@ TEST(HostSelection, TheViewScrollsAsFarAsThereIsText) {
         EXPECT_EQ(viewportState(*host.terminal).topRow, top) << rows;
         EXPECT_EQ(host.terminal->userScrolling, top < 4) << rows;
     }
+    scrollViewport(*host.terminal, 0, ViewportScroll::to);
+    host.feed("\x1b[?1049h");
+    scrollViewport(*host.terminal, -1, ViewportScroll::by);
+    EXPECT_TRUE(host.terminal->userScrolling) << "the other screen still stands where it did";
 }
 
 TEST(HostSelection, EndsOnAScreenThatHasFewerRows) {

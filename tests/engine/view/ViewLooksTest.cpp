@@ -95,6 +95,17 @@ TEST_F(Scrolling, goesWhereItIsTold) {
     EXPECT_TRUE(news().empty()) << "told of a move that was none";
 }
 
+TEST_F(Scrolling, aFullScreenProgramDoesNotHideWhatIsTypedBehindIt) {
+    for (int line = 0; line < 100; ++line) view.feed("\r\nline");
+    view.scrollTo(50);
+    view.feed("\033[?1049h");
+    view.scrollUp(1); // as a selection does that goes beyond the upper edge
+    view.feed("\033[?1049l");
+    EXPECT_LT(view.scrollPosition(), 1);
+    view.ensureCaretIsVisible();
+    EXPECT_EQ(view.scrollPosition(), 1);
+}
+
 TEST_F(Scrolling, shiftWithThePageKeysIsAlwaysTheUsers) {
     const auto press = [&](Qt::KeyboardModifiers modifiers) {
         QKeyEvent event(QEvent::KeyPress, Qt::Key_PageUp, modifiers);
