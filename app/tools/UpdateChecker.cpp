@@ -13,9 +13,10 @@ using namespace std::chrono_literals;
 
 constexpr platform::Duration longestCount = 2min; // dnf may have to fetch its lists first
 
-// All keys but those on tokens: nobody would know why one wants to be touched.
+// All keys but those on tokens: nobody would know why one wants to be touched. An RSA key signs in the first
+// way that the server knows, and it may accept no other than SHA-512.
 constexpr const char* silentOptions[] = {"BatchMode=yes", "ConnectTimeout=10",
-                                         "PubkeyAcceptedAlgorithms=rsa-*,ssh-*,ecdsa-*"};
+                                         "PubkeyAcceptedAlgorithms=rsa-sha2-512*,rsa-*,ssh-*,ecdsa-*"};
 
 // What the person's settings may add for a shell is in the way of a quick question.
 constexpr const char* plainOptions[] = {"RequestTTY=no", "RemoteCommand=none", "ClearAllForwardings=yes",

@@ -111,11 +111,12 @@ TEST(UpdateChecker, letsNoSshAskForAnything) {
         UpdateChecker::counting({.hostname = "h", .jumpHostId = jump.id}, {.hosts = {jump}}, agent);
     unsetenv("DISPLAY");
     EXPECT_THAT(command.arguments, testing::Contains("BatchMode=yes"));
-    EXPECT_THAT(command.arguments,
-                testing::Contains(testing::AllOf(
-                    testing::StartsWith("ProxyCommand='ssh' '-o' 'BatchMode=yes' '-o' 'ConnectTimeout=10' "
-                                        "'-o' 'PubkeyAcceptedAlgorithms=rsa-*,ssh-*,ecdsa-*' $("),
-                    testing::EndsWith(") '-W' %h:%p 'j'"))));
+    EXPECT_THAT(
+        command.arguments,
+        testing::Contains(testing::AllOf(
+            testing::StartsWith("ProxyCommand='ssh' '-o' 'BatchMode=yes' '-o' 'ConnectTimeout=10' "
+                                "'-o' 'PubkeyAcceptedAlgorithms=rsa-sha2-512*,rsa-*,ssh-*,ecdsa-*' $("),
+            testing::EndsWith(") '-W' %h:%p 'j'"))));
     EXPECT_THAT(command.environment, testing::Not(testing::Contains("DISPLAY=:77")));
 }
 
