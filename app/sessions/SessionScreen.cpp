@@ -104,11 +104,6 @@ class Rows {
         return joined;
     }
 
-    /// With the next row, where a prompt may go on that fills this one.
-    std::string textWithNext(std::int64_t row) const {
-        return goesOn(row) ? text(row) + text(row + 1) : text(row);
-    }
-
     /// The lines up to the first empty one, each behind a line break.
     std::string textBelow(std::int64_t row) const {
         std::string joined;
@@ -235,7 +230,14 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest&
     std::int64_t begin = first;
     if (beginsWithPrompt && !screen.isAlternate && !beginsWithPrompt(screen.line)) {
         const std::int64_t end = std::max<std::int64_t>(first - longestCommand, 0);
-        while (begin > end && !beginsWithPrompt(rows.textWithNext(begin - 1))) --begin;
+        std::string next; // where a prompt may go on that fills the row above
+        const auto beginsAbove = [&] {
+            std::string text = rows.text(begin - 1);
+            const bool begins = beginsWithPrompt(rows.goesOn(begin - 1) ? text + next : text);
+            next = std::move(text);
+            return begins;
+        };
+        while (begin > end && !beginsAbove()) --begin;
         begin = begin > end ? begin - 1 : first;
     }
     screen.firstRow = terminal.buffer().linesTop() + begin;
