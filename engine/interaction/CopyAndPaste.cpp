@@ -25,9 +25,7 @@ void CopyAndPaste::copy() {
 
 void CopyAndPaste::paste(KittyClipboardLocation location) {
     if (host_.sendPasteEvent(location)) return;
-    const bool isPrimary = location == KittyClipboardLocation::primary;
-    const auto text = (isPrimary ? primarySelectionPasteboard : selectionPasteboard)->text();
-    if (text) host_.paste(*text);
+    if (const auto text = pasteboard(location).text()) host_.paste(*text);
 }
 
 void CopyAndPaste::selectAll() {

@@ -22,6 +22,10 @@ class CopyAndPaste {
     /// Neither is owned.
     platform::Pasteboard* selectionPasteboard = &platform::Pasteboard::clipboard();
     platform::Pasteboard* primarySelectionPasteboard = &platform::Pasteboard::primarySelection();
+    platform::Pasteboard& pasteboard(KittyClipboardLocation location) const {
+        return location == KittyClipboardLocation::primary ? *primarySelectionPasteboard
+                                                           : *selectionPasteboard;
+    }
 
     /// What is selected; none while nothing is.
     std::optional<std::string> selectedText();

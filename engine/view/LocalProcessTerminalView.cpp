@@ -14,9 +14,8 @@ namespace {
 
 /// Where the desktop has no primary selection, its clipboard serves.
 platform::Pasteboard& pasteboard(const CopyAndPaste& boards, KittyClipboardLocation location) {
-    const bool isPrimary =
-        location == KittyClipboardLocation::primary && boards.primarySelectionPasteboard->exists();
-    return isPrimary ? *boards.primarySelectionPasteboard : *boards.selectionPasteboard;
+    platform::Pasteboard& board = boards.pasteboard(location);
+    return board.exists() ? board : *boards.selectionPasteboard;
 }
 
 } // namespace

@@ -51,8 +51,7 @@ auto ClipboardFormats::find(std::string_view mimeType) const -> const Format* {
 }
 
 platform::Pasteboard& ViewKittyClipboard::pasteboard(Location location) const {
-    const CopyAndPaste& boards = parts_.pointer.clipboard;
-    return location == Location::primary ? *boards.primarySelectionPasteboard : *boards.selectionPasteboard;
+    return parts_.pointer.clipboard.pasteboard(location);
 }
 
 /// The owner is asked before anything is locked: it may want to know something of its terminal.
