@@ -4,7 +4,11 @@ set(TIDEWELL_SANITIZE "" CACHE STRING "Sanitizers to build with: address, thread
 
 add_compile_options(-Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Wimplicit-fallthrough
                     -Wno-deprecated-declarations) # libstdc++ 12 uses in stable_sort what it deprecates
-add_link_options(-fuse-ld=lld-19 -Wl,--as-needed)
+if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 20)
+  # libstdc++ 16 wants each std::expected looked at, which has no flag of its own. Functions still tell what must be.
+  add_compile_options(-Wno-unused-value -Wunused-result -Wunused-comparison)
+endif()
+add_link_options(-fuse-ld=lld -Wl,--as-needed)
 include_directories("${CMAKE_SOURCE_DIR}")
 
 if(CMAKE_BUILD_TYPE STREQUAL "Debug")
