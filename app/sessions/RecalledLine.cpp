@@ -11,13 +11,21 @@ namespace {
 
 constexpr std::size_t mostPrompts = 3;
 
+/// As in "╭─ ", where another corner begins another row of the prompt.
+bool endsInFrame(std::string_view text) {
+    return text.ends_with("\xe2\x94") || text.ends_with("\xe2\x95");
+}
+
 /// Clocks and counters go on in a prompt, and one sign tells the mode of vi's keys.
 bool fits(std::string_view text, std::string_view prompt) {
     const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
     if (text.size() < prompt.size()) return false;
     int others = 0;
-    for (std::size_t i = 0; i < prompt.size(); ++i)
-        if (text[i] != prompt[i] && !(isDigit(text[i]) && isDigit(prompt[i]))) ++others;
+    for (std::size_t i = 0; i < prompt.size(); ++i) {
+        if (text[i] == prompt[i] || (isDigit(text[i]) && isDigit(prompt[i]))) continue;
+        if (endsInFrame(text.substr(0, i))) return false;
+        ++others;
+    }
     return others == 0 || (others == 1 && prompt.size() > 3);
 }
 

@@ -28,6 +28,8 @@ class RecalledLine {
     /// Without what the shell shows before such a line, as in "> EOF".
     static std::string_view withoutSign(std::string_view row);
 
+    /// What the row may have for a command, if it begins with a prompt.
+    std::vector<std::string> behindPrompts(std::string_view row) const;
     /// What the line at the cursor may be.
     std::vector<std::string> readings(const SessionScreen& screen) const;
     /// The same for the last command above the cursor, which was sent. Its output follows.
@@ -37,7 +39,6 @@ class RecalledLine {
 
   private:
     std::string_view promptOf(std::string_view line) const;
-    std::vector<std::string> behindPrompts(std::string_view text) const;
     std::vector<std::string> behindLastPrompt(std::span<const std::string_view> rows) const;
 
     std::vector<std::string> prompts_; ///< the latest last

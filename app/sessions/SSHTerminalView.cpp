@@ -36,9 +36,10 @@ void SSHTerminalView::startSsh(const cobaltine::LocalProcess::Program& program) 
     if (typed && !typed->empty()) sendOn(bytes(*typed));
 }
 
-SessionScreen SSHTerminalView::screen(const SessionScreen::PromptTest& beginsWithPrompt) const {
+SessionScreen SSHTerminalView::screen(const SessionScreen::PromptTest& beginsWithPrompt,
+                                      std::int64_t longest) const {
     return terminal()->terminalLock.withLock(
-        [&] { return SessionScreen::of(*terminal(), beginsWithPrompt); });
+        [&] { return SessionScreen::of(*terminal(), beginsWithPrompt, longest); });
 }
 
 bool SSHTerminalView::showsPickList(CursorPlace cursor) const {

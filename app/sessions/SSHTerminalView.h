@@ -32,7 +32,8 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     void setClosed(bool closed);
     void startSsh(const cobaltine::LocalProcess::Program& program);
 
-    SessionScreen screen(const SessionScreen::PromptTest& beginsWithPrompt = {}) const;
+    SessionScreen screen(const SessionScreen::PromptTest& beginsWithPrompt = {},
+                         std::int64_t longest = SessionScreen::longestCommand) const;
     bool showsPickList(CursorPlace cursor) const;
     /// Where the line at the cursor stands, in the widget. Empty where that can't be told.
     QRect linePlace() const;

@@ -40,7 +40,8 @@ constexpr std::ptrdiff_t nearest = 3;
 /// The rows around the cursor, in the ring.
 class Rows {
   public:
-    explicit Rows(cobaltine::Buffer& buffer) : buffer_(buffer), cursor_(buffer.yBase() + buffer.y()) {}
+    Rows(cobaltine::Buffer& buffer, const SessionScreen::PromptTest& beginsWithPrompt)
+        : buffer_(buffer), beginsWithPrompt_(beginsWithPrompt), cursor_(buffer.yBase() + buffer.y()) {}
 
     std::int64_t cursor() const { return cursor_; }
 
@@ -79,22 +80,34 @@ class Rows {
         return found;
     }
 
-    /// Some shells break long lines themselves, which leaves no mark but a row that is full.
+    /// Some shells break long lines themselves, which leaves no mark but a row that is full. What they draw
+    /// at the right edge stands behind a gap, wider than a tab.
     bool goesOn(std::int64_t row) const {
         if (row < 0 || row + 1 >= buffer_.lines().count()) return false;
         const cobaltine::BufferLine& line = buffer_.lines()[row];
-        const std::int64_t last = std::min(buffer_.cols(), line.count()) - 1;
-        return buffer_.lines()[row + 1].isWrapped() || line[last].isSpacerTail() ||
-               buffer_.cellArena()->leadingScalar(line[last]) != 0;
+        const std::int64_t columns = std::min(buffer_.cols(), line.count());
+        if (buffer_.lines()[row + 1].isWrapped() || line[columns - 1].isSpacerTail()) return true;
+        const auto isWritten = [&](std::int64_t column) {
+            return line[column].columns() == 0 || buffer_.cellArena()->leadingScalar(line[column]) != 0;
+        };
+        if (!isWritten(columns - 1)) return false;
+        int gap = 0;
+        for (std::int64_t column = 0; column < columns && gap <= 8; ++column)
+            gap = isWritten(column) ? 0 : gap + 1;
+        return gap == 0;
     }
 
     std::int64_t longestWay() const { return longestLine / buffer_.cols() + 1; }
 
-    /// Of the line to which the row belongs.
+    /// Of the line to which the row belongs. Output that fills its last row seems to go on with the prompt
+    /// below it.
     std::int64_t firstOfLine(std::int64_t row) const {
-        const std::int64_t end = row - longestWay();
-        while (row > end && goesOn(row - 1)) --row;
-        return row;
+        std::int64_t first = row;
+        while (first > row - longestWay() && goesOn(first - 1)) --first;
+        for (std::int64_t at = first; beginsWithPrompt_ && first < row && at <= row; ++at)
+            if (!buffer_.lines()[at].isWrapped() && beginsWithPrompt_(text(at, std::min(at + 2, row + 1))))
+                return at;
+        return first;
     }
 
     /// From `first` up to, not including, `end`.
@@ -117,6 +130,7 @@ class Rows {
 
   private:
     cobaltine::Buffer& buffer_;
+    const SessionScreen::PromptTest& beginsWithPrompt_;
     const std::int64_t cursor_;
 };
 
@@ -207,9 +221,10 @@ bool SessionScreen::isBelowTheSame(const SessionScreen& other) const {
     return std::equal(above.end() - nearest, above.end(), other.above.end() - nearest);
 }
 
-SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest& beginsWithPrompt) {
+SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest& beginsWithPrompt,
+                                std::int64_t longest) {
     terminal.terminalLock.preconditionLocked();
-    const Rows rows(terminal.buffer());
+    const Rows rows(terminal.buffer(), beginsWithPrompt);
     const std::int64_t cursor = rows.cursor(), first = rows.firstOfLine(cursor);
     std::int64_t last = cursor;
     while (last - cursor < rows.longestWay() && rows.goesOn(last)) ++last;
@@ -229,7 +244,7 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest&
     // In a full-screen program, only text stands further up.
     std::int64_t begin = first;
     if (beginsWithPrompt && !screen.isAlternate && !beginsWithPrompt(screen.line)) {
-        const std::int64_t end = std::max<std::int64_t>(first - longestCommand, 0);
+        const std::int64_t end = std::max<std::int64_t>(first - longest, 0);
         std::string next; // where a prompt may go on that fills the row above
         const auto beginsAbove = [&] {
             std::string text = rows.text(begin - 1);
@@ -241,7 +256,7 @@ SessionScreen SessionScreen::of(cobaltine::Terminal& terminal, const PromptTest&
         begin = begin > end ? begin - 1 : first;
     }
     screen.firstRow = terminal.buffer().linesTop() + begin;
-    if (beginsWithPrompt) screen.below = rows.textBelow(last);
+    if (beginsWithPrompt && longest > 0) screen.below = rows.textBelow(last);
     screen.above.clear();
     for (std::int64_t end = first; end > 0 && (end > begin || std::ssize(screen.above) < nearest);) {
         const std::int64_t start = std::max(rows.firstOfLine(end - 1), end > begin ? begin : 0);

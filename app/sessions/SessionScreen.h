@@ -71,9 +71,10 @@ struct SessionScreen {
     /// Rows above the cursor where the beginning of a command is sought: more than anybody writes, and few
     /// enough for each key.
     static constexpr std::int64_t longestCommand = 1000;
-    /// The caller holds the terminal's lock. With a test, the command at the cursor is read whole, however
-    /// many lines it has. That is for keys: above a flood of output nothing is to be sought.
-    static SessionScreen of(cobaltine::Terminal& terminal, const PromptTest& beginsWithPrompt = {});
+    /// The caller holds the terminal's lock. With a test, the command at the cursor is read whole, if it has
+    /// no more than so many rows. That is for keys: above a flood of output nothing is to be sought.
+    static SessionScreen of(cobaltine::Terminal& terminal, const PromptTest& beginsWithPrompt = {},
+                            std::int64_t longest = longestCommand);
 };
 
 } // namespace tidewell

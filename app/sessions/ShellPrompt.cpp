@@ -82,13 +82,15 @@ Names namesIn(std::string_view row) {
     return {.words = wordsIn(text.substr(std::min(text.find_first_of(" ])", folder), text.size())))};
 }
 
+/// Its folder is "~" alone.
+bool isInHome(std::string_view row) {
+    row.remove_prefix(std::min(findFolder(row), row.size()));
+    return row.starts_with('~') && (row.size() == 1 || std::string_view(" ])").contains(row[1]));
+}
+
 /// A row of output may speak of a folder, too, but hardly of a user's on a server, or of "~" alone.
 bool isUpperRow(std::string_view row) {
-    const std::size_t folder = findFolder(row);
-    if (folder == row.npos) return false;
-    const std::string_view rest = row.substr(folder);
-    return !serverIn(row).empty() ||
-           (rest[0] == '~' && (rest.size() == 1 || std::string_view(" ])").contains(rest[1])));
+    return isInHome(row) || (findFolder(row) != row.npos && !serverIn(row).empty());
 }
 
 } // namespace
@@ -99,6 +101,7 @@ ShellPrompt::ShellPrompt(std::string_view row, std::string_view above) {
         names = namesIn(above);
         place_ = isUpperRow(above) ? Place::upperRow : Place::output;
     }
+    isInHome_ = isInHome(place_ == Place::row ? row : above);
     words_ = std::move(names.words);
     areSure_ = names.areSure;
     areFirst_ = names.areFirst;
@@ -118,12 +121,12 @@ ShellPrompt::Server ShellPrompt::serverOf(const ShellPrompt& later) const {
         return isNameless ? same : another;
     if (isNameless) return later.areSure_ ? another : same;
 
-    const auto common = std::ranges::count_if(words_, [&](const std::string& word) {
+    const auto isThere = [&](const std::string& word) {
         return std::ranges::find(later.words_, word) != later.words_.end();
-    });
-    if (common == std::ssize(words_)) return same;
-    // Some shells take the upper row away, and a long folder may leave no room for what stands behind it.
-    const bool mayBeHidden = later.place_ == Place::output ? common == 0 : later.words_.empty() && !areFirst_;
+    };
+    if (std::ranges::all_of(words_, isThere)) return same;
+    // A long folder may leave no room for what stands behind it.
+    const bool mayBeHidden = later.place_ == place_ && later.words_.empty() && !later.isInHome_ && !areFirst_;
     return mayBeHidden ? untold : another;
 }
 

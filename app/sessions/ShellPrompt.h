@@ -21,6 +21,10 @@ class ShellPrompt {
     bool namesServer() const { return namesServer_; }
     /// Such as "$ ", below output.
     bool isMereSign() const { return place_ == Place::output; }
+    /// A long command hides what stands at the right edge of its prompt.
+    bool mayBeLeftOf(const ShellPrompt& whole) const {
+        return place_ == Place::row && words_.empty() && !whole.areFirst_;
+    }
 
     enum class Server { same, another, untold };
     /// Where a later one stands, when this is the first.
@@ -33,6 +37,7 @@ class ShellPrompt {
     bool areSure_ = false;           ///< they are no folder, branch or environment
     bool areFirst_ = false;          ///< before the folder, which leaves them there however long it is
     Place place_ = Place::row;
+    bool isInHome_ = false; ///< a folder that leaves room for all else
     bool isOfShell_ = false;
     bool namesServer_ = false;
 };

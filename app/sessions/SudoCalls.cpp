@@ -26,20 +26,6 @@ bool isInEditor(std::string_view line, const SessionScreen& screen) {
     return screen.isAlternate && !isForShell && platform::trimmed(line).starts_with(platform::trimmed(row));
 }
 
-/// What stands around the line, in the nearest row that shows it: some prompts go on at the right edge.
-std::optional<ShellPrompt> promptOf(std::string_view line, const std::vector<std::string_view>& rows) {
-    const std::string shown = " " + std::string(platform::trimmed(line.substr(0, line.find('\n')))) + " ";
-    for (std::size_t i = rows.size(); i-- > 0 && !isBlank(shown);) {
-        std::string row = " " + std::string(rows[i]) + " ";
-        const std::size_t at = row.find(shown);
-        if (at == row.npos) continue;
-        row.erase(at, shown.size() - 1);
-        if (isBlank(RecalledLine::withoutSign(row))) return std::nullopt; // as in "for> done"
-        return ShellPrompt(row, i > 0 ? rows[i - 1] : std::string_view());
-    }
-    return std::nullopt;
-}
-
 } // namespace
 
 void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
@@ -72,15 +58,15 @@ void SudoCalls::sent(const SessionScreen& screen, const SentInput& input) {
 }
 
 void SudoCalls::begin(const SessionScreen& screen) {
-    const bool isAhead = screen == sentScreen_ || isBlank(screen.beforeCursor());
+    const bool isAhead = screen == sentScreen_ || isBlank(screen.beforeCursor().substr(screen.row));
     if (!recalled_.wantsMore(screen)) {
         const bool hasSent = sentScreen_ && !sentScreen_->isAlternate && command_ != "\n";
         const bool hasMissedHome = hasSent && awaitsHome() && !prompt_;
         command_ = "";
         prompt_.reset();
         if (!isAhead)
-            prompt_.emplace(std::string(recalled_.prompt(screen)).append(screen.behindCursor()),
-                            screen.above.back());
+            prompt_ = promptAt(std::string(recalled_.prompt(screen)).append(screen.behindCursor()),
+                               screen.above.back());
         isWhereItWas_ = std::exchange(hasStayed_, false) && !screen.isAlternate; // no other window of tmux
         // Nobody saw where the last one was sent, so the first prompt to be seen may be another server's.
         hasLeft_ |= hasMissedHome && !(isWhereItWas_ && prompt_ && prompt_->namesServer());
@@ -106,14 +92,43 @@ void SudoCalls::noteShown(const SentInput& input, const SessionScreen& screen) {
     command_ = command_ && typed ? std::optional(*command_ + *typed) : std::nullopt;
     const bool beginsAnywhere = !command_ && !prompt_ && !screen.isAlternate && screen.prompt().empty();
     if (beginsAnywhere) hasLeft_ |= leadsElsewhere(screen.line, LineStart::unknownPrompt);
+    // An arrow that came before bash's prompt stands in its line, which then shows "^[[Assh there".
+    constexpr std::size_t longestWayOut = 100;
+    for (std::size_t at = screen.line.find("^["); beginsAnywhere && at < screen.line.size(); ++at)
+        hasLeft_ |= leadsElsewhere(std::string_view(screen.line).substr(at, longestWayOut));
 
     const std::vector<std::string> lines = readings(std::move(shown));
     // The first key may have come before the prompt, or have switched to another window of tmux.
     const bool isPromptLate = screen.isAlternate ? home_.has_value() : !prompt_;
-    if (auto prompt = promptOf(lines.back(), {screen.above.back(), screen.line}); prompt && isPromptLate)
-        prompt_ = std::move(prompt);
+    const std::vector<std::string_view> rows{screen.above.back(), screen.line};
+    if (auto prompt = promptOf(lines.back(), rows); prompt && isPromptLate) prompt_ = std::move(prompt);
     noteSent(command_, lines, screen);
+    findPrompt(rows, screen);
     if (isAnswer) command_ = command_.value_or(""); // no shell will show more of it
+}
+
+/// What stands around the line, in the nearest row that shows it: some prompts go on at the right edge.
+std::optional<ShellPrompt> SudoCalls::promptOf(std::string_view line,
+                                               const std::vector<std::string_view>& rows) const {
+    line = platform::trimmed(line.substr(0, line.find('\n')));
+    line = line.substr(0, line.find("   ")); // a recalled one was read with what stands at the right edge
+    const std::string shown = " " + std::string(line) + " ";
+    for (std::size_t i = rows.size(); i-- > 0 && !isBlank(shown);) {
+        std::string row = " " + std::string(rows[i]) + " ";
+        const std::size_t at = row.find(shown);
+        if (at == row.npos) continue;
+        row.erase(at, shown.size() - 1);
+        if (isBlank(RecalledLine::withoutSign(row))) return std::nullopt; // as in "for> done"
+        return promptAt(row, i > 0 ? rows[i - 1] : std::string_view());
+    }
+    return std::nullopt;
+}
+
+/// No prompt begins in the row of a command. But where that has started a shell, it tells on which server.
+ShellPrompt SudoCalls::promptAt(std::string_view row, std::string_view above) const {
+    const std::vector<std::string> commands = recalled_.behindPrompts(above);
+    const bool mayHaveLeft = !commands.empty() && std::ranges::none_of(commands, startsShell);
+    return ShellPrompt(row, mayHaveLeft ? std::string_view() : above);
 }
 
 /// All that the line at the cursor may be.
@@ -136,6 +151,7 @@ void SudoCalls::noteSent(const std::optional<std::string>& typed, const std::vec
     noteWhere(lines, screen.isAlternate);
     const bool isKnown = typed && !hasFound_;
     line_.reset();
+    hasShownPrompt_ = false;
     for (const std::string& line : lines) {
         hasLeft_ |= !isInEditor(line, screen) && leadsElsewhere(line);
         if (callsSudo(line) && (!isKnown || typed->contains(line))) line_ = line;
@@ -162,15 +178,25 @@ void SudoCalls::noteWhere(const std::vector<std::string>& lines, bool isAlternat
     if (isHere_ && std::ranges::any_of(lines, startsShell)) home_.reset(); // that has a prompt of its own
 }
 
+/// Of the line that calls sudo. A slow connection may show it only after the Return.
+void SudoCalls::findPrompt(const std::vector<std::string_view>& rows, const SessionScreen& screen) {
+    if (!line_ || hasShownPrompt_ || screen.searchedCommand()) return;
+    auto prompt = promptOf(*line_, rows);
+    if (!prompt) return;
+    hasShownPrompt_ = true;
+    if (prompt_ && prompt->mayBeLeftOf(*prompt_) && !screen.isAlternate) return;
+    prompt_ = std::move(prompt);
+    noteWhere({*line_}, screen.isAlternate);
+}
+
 void SudoCalls::look(const SessionScreen& screen) {
     const auto leads = [](std::string_view line) { return leadsElsewhere(line); };
     if (sentScreen_ && !screen.isBelowTheSame(*sentScreen_))
         for (const std::string& sent : recalled_.sentReadings(screen))
             hasLeft_ |= leads(wasShown(sent) ? sent.substr(0, sent.find('\n')) : sent);
-    if (auto prompt = line_ ? promptOf(*line_, screen.aboveRow()) : std::nullopt) {
-        prompt_ = std::move(prompt); // a slow connection may show it only now
-        noteWhere({*line_}, screen.isAlternate);
-    }
+    std::vector<std::string_view> rows = screen.aboveRow();
+    rows.push_back(std::string_view(screen.line).substr(screen.row)); // the shell may still wait there
+    findPrompt(rows, screen);
     if (!unseen_) return;
     if (const auto line = RecalledLine::completed(unseen_->line, screen)) {
         hasLeft_ |= leads(*line);

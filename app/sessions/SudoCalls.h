@@ -47,11 +47,15 @@ class SudoCalls {
     void begin(const SessionScreen& screen);
     void missUnseen(const SessionScreen& screen);
     void noteShown(const SentInput& input, const SessionScreen& screen);
+    std::optional<ShellPrompt> promptOf(std::string_view line,
+                                        const std::vector<std::string_view>& rows) const;
+    ShellPrompt promptAt(std::string_view row, std::string_view above) const;
     std::vector<std::string> readings(SessionScreen screen) const;
     void noteSent(const std::optional<std::string>& typed, const std::vector<std::string>& lines,
                   const SessionScreen& screen);
     bool awaitsHome() const { return !home_ || !login_; }
     void noteWhere(const std::vector<std::string>& lines, bool isAlternate);
+    void findPrompt(const std::vector<std::string_view>& rows, const SessionScreen& screen);
     bool wasShown(std::string_view sent) const;
 
     std::optional<std::string> line_;
@@ -67,7 +71,9 @@ class SudoCalls {
     bool hasStayed_ = false;            ///< the latest line can't have led anywhere
     bool isWhereItWas_ = false;         ///< the present command follows such a line
     std::optional<ShellPrompt> prompt_; ///< of the present command; none where it is typed ahead
-    std::optional<ShellPrompt> login_;  ///< the first one of the login's own shell
+    /// Before the line that calls sudo. Some shells leave a mere sign of it there later.
+    bool hasShownPrompt_ = false;
+    std::optional<ShellPrompt> login_; ///< the first one of the login's own shell
     /// The same for the shell that is used now, and for the login before until this one has its own.
     std::optional<ShellPrompt> home_;
     bool isHere_ = true; ///< by the latest prompt that tells

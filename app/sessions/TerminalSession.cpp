@@ -197,14 +197,14 @@ void TerminalSession::launch() {
                      .execName = "ssh"});
 }
 
-SessionScreen TerminalSession::commandScreen() const {
-    return view_->screen(
-        [this](std::string_view row) { return input_.recalledLine().beginsWithPrompt(row); });
+SessionScreen TerminalSession::commandScreen(std::int64_t longest) const {
+    return view_->screen([this](std::string_view row) { return input_.recalledLine().beginsWithPrompt(row); },
+                         longest);
 }
 
 void TerminalSession::handleOutput() {
     if (commandTimer_.isRunning()) promptCheck_.arm(Clock::now() + quietTime);
-    SessionScreen screen = view_->screen();
+    SessionScreen screen = commandScreen(0);
     if (passwords_.awaitsEcho(screen)) screen = commandScreen();
     input_.outputArrived(screen);
     if (hints().warning || hints().suggestion) hintsChanged.notify();

@@ -98,8 +98,8 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
 
     void launch();
     void askForClipboard(std::function<void(bool isAllowed)> answer);
-    /// With all lines of the command at the cursor.
-    SessionScreen commandScreen() const;
+    /// With all lines of the command at the cursor, up to so many rows.
+    SessionScreen commandScreen(std::int64_t longest = SessionScreen::longestCommand) const;
     void handleOutput();
     void noteSent(const SentInput& sent, const SessionScreen& screen);
     void noteShell();

@@ -141,6 +141,17 @@ TEST_F(SudoTest, isAnsweredBelowALineThatFillsItsRow) {
     EXPECT_TRUE(answers(screen));
 }
 
+/// The first key came before the prompt, below output that seems to go on in the cursor's empty row.
+TEST_F(SudoTest, getsNoPasswordAfterALineThatWasRecalledBelowAFullRow) {
+    typed("sudo ls", "❯ ");
+    SessionScreen screen = showing("full");
+    screen.row = screen.cursor;
+    sends(screen, {.beginsLine = true});
+    sends(showing("full^[[A❯ ssh db"), {.endsLine = true, .lines = {std::nullopt}});
+    typed("sudo ls", "❯ ");
+    EXPECT_FALSE(answers());
+}
+
 TEST_F(SudoTest, isNotAnsweredOnceSomethingElseWasTyped) {
     typed("sudo ls");
     sends(showing(""), {});
@@ -730,6 +741,62 @@ TEST_F(SudoTest, isStillAnsweredWhereTheShellHasProposedSsh) {
         typed("sudo ls", "➜  ~ ");
         EXPECT_TRUE(answers());
     }
+}
+
+/// Transient prompts leave a mere sign of themselves; and a recalled line is read with what stands at the
+/// right edge.
+TEST_F(SudoTest, isAnsweredWhereOnlyTheWholePromptNamesTheHost) {
+    typed("make", "me@here ~ ❯ ");
+    typed("sudo ls", "me@here ~ ❯ ");
+    EXPECT_TRUE(answers(showing(sudoQuestion, {"", "done", "❯ sudo ls"})));
+    typed("work", "me@here ~ ❯ ");
+    sends(showing(""), {.beginsLine = true, .endsLine = true, .lines = {"sudo ls"}});
+    EXPECT_FALSE(answers(showing(sudoQuestion, {"", "welcome", "❯ sudo ls"}))) << "typed ahead";
+
+    prompts = PasswordPrompts({.username = "me", .password = "secret"});
+    prompts.start({}, {});
+    const auto withRightPrompt = [](std::string_view line) {
+        SessionScreen screen = showing(line);
+        screen.line += "      me@here";
+        return screen;
+    };
+    sends(withRightPrompt("~ ❯ "), {.beginsLine = true});
+    sends(withRightPrompt("~ ❯ make"), {.endsLine = true, .lines = {"make"}});
+    sends(withRightPrompt("~/proj main ❯ "), {.beginsLine = true});
+    const SessionScreen recalledLine = withRightPrompt("~/proj main ❯ sudo ls");
+    sends(recalledLine, {.endsLine = true, .lines = {std::nullopt}});
+    EXPECT_TRUE(answers(showing(sudoQuestion, {"", "done", recalledLine.line})));
+
+    sends(withRightPrompt("~ ❯ "), {.beginsLine = true});
+    sends(showing("~ ❯ sudo ls"), {.endsLine = true, .lines = {"sudo ls"}});
+    EXPECT_TRUE(answers(showing(sudoQuestion, {"", "done", "~ ❯ sudo ls"}))) << "a long line hides the host";
+}
+
+/// They differ in a corner, as the signs for the modes of vi's keys do.
+TEST_F(SudoTest, readsTheServerInTheUpperRowOfAFrame) {
+    for (const std::string server : {"here", "there"}) {
+        const std::string above = "╭─ me@" + server + " ~";
+        sends(showing("╰─ ", {"", "", above}), {.beginsLine = true});
+        sends(showing("╰─ sudo ls", {"", "", above}), {.endsLine = true, .lines = {"sudo ls"}});
+        EXPECT_EQ(answers(showing(sudoQuestion, {"", above, "╰─ sudo ls"})), server == "here");
+    }
+}
+
+/// A prompt of two rows is cut short only once its line is sent.
+TEST_F(SudoTest, isNotAnsweredWhereAMereSignWaitsInPlaceOfTwoRows) {
+    const auto answersBelow = [&](const char* above) {
+        for (const std::string line : {"sudo ls", "work"}) {
+            sends(showing("❯ ", {"", "", above}), {.beginsLine = true});
+            sends(showing("❯ " + line, {"", "", above}), {.endsLine = true, .lines = {line}});
+            if (line == "sudo ls" && !answers(showing(sudoQuestion, {"", "done", "❯ sudo ls"}))) return false;
+        }
+        return true;
+    };
+    EXPECT_TRUE(answersBelow("~            me@here"));
+    EXPECT_TRUE(answersBelow("/etc         me@here"));
+    EXPECT_FALSE(answersBelow("welcome"));
+    EXPECT_FALSE(answersBelow("❯ work")) << "which led there";
+    EXPECT_TRUE(answersBelow("~            me@here")) << "back again";
 }
 
 TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {

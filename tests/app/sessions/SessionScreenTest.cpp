@@ -120,6 +120,12 @@ TEST(SessionScreen, readsACommandWholeHoweverManyLinesItHas) {
                 testing::ElementsAre("1", "2", "3"));
     terminal->feed("\r\n~ ❯ ls");
     EXPECT_THAT(SessionScreen::of(*terminal, beginsWithPrompt).above, testing::ElementsAre("2", "3", "4"));
+    terminal->feed("\r\n12345678901234567890\r\n~ ❯ ls"); // output that fills its last row
+    EXPECT_EQ(SessionScreen::of(*terminal, beginsWithPrompt).line, "~ ❯ ls");
+    terminal->feed("\r\n~ ❯ w\x1b[15Gme@web\r\nme@db:~$ ls"); // a prompt that goes on at the right edge
+    EXPECT_EQ(SessionScreen::of(*terminal, beginsWithPrompt).line, "me@db:~$ ls");
+    terminal->feed("\r\n~ ❯ cut -d '\t' /e\r\ntc/passwd"); // which the shell has broken itself
+    EXPECT_EQ(SessionScreen::of(*terminal, beginsWithPrompt).line, "~ ❯ cut -d '    ' /etc/passwd");
 
     const std::string prompt = "~             me@web❯ "; // in two rows, the upper one full
     terminal->feed("\r\n~             me@web\r\n❯ ssh db\r\n1\r\n2\r\n3\r\n4");

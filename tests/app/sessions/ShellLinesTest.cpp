@@ -159,6 +159,7 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
           {":q!"},
           {"\r"},
           {command, spaced}}},
+        {"after a full row", "bash zsh fish", {{"printf '%80s\\n' x", "x"}, {"\r"}, {command, spaced}}},
         {"after a pager",
          "bash zsh fish",
          {{"cd bin; pager", "pager"}, {"\r", "(END)"}, {"q"}, {command, spaced}}},

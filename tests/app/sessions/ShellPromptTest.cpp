@@ -61,6 +61,7 @@ const PromptCase prompts[] = {
     {"~ ❯                  me@web", "~/code main ❯        me@web"},
     {"~ ❯                  me@web", "~ ❯                   me@db", another},
     {"~ ❯                  me@web", "~/code ❯ ", untold}, // a long line leaves no room for it
+    {"~ ❯                  me@web", "➜  ~ ", another},
     {"(me@web) ~ $ ", "(me@db) ~ $ ", another},
     {"(web) ~ $ ", "(venv) (web) /etc $ "},
     {"(web) ~ $ ", "(db) ~ $ ", another},
@@ -81,7 +82,8 @@ const PromptCase prompts[] = {
     // no word in it: what stands above is a greeting or output, unless it looks like a prompt
     {"me@web:~$ ", "$ ", another},
     {"me@web:~$ ", "me in 🌐 db in ~\n❯ ", another},
-    {"me@web in ~\n❯ ", "a file\n❯ ", untold},
+    {"me@web in ~\n❯ ", "a file\n❯ ", another},
+    {"~         me@web\n❯ ", "➜  ~ ", another},
     {"❯ ", "❮ "},
     {"❯ ", "ssh-ed25519 AAAA/x+/z me@laptop\n❯ "},
     {"~~~ welcome to web ~~~\n$ ", "-rw-r--r-- 1 root root 5 Dec 28 /etc/x\n$ "},
