@@ -56,6 +56,11 @@ std::optional<std::string> InputFilter::filterInput(const TypedInput& input) {
         unfinished_.clear();
     }
 
+    // Right behind Ctrl+C stands a prompt, which may tell how the line has ended. But the shell may be slow.
+    const auto givenUp = std::exchange(givenUp_, std::nullopt);
+    awaitsPrompt_ = givenUp == screen.beforeCursor();
+    if (givenUp && !awaitsPrompt_) recalled_.begins(screen);
+
     if (holdsBack(input, screen)) return "";
     if (auto rest = acceptSuggestion(input.bytes)) {
         helpers_.sent({}, screen);
@@ -125,14 +130,15 @@ void InputFilter::trackTypedInput(std::string_view input, const SessionScreen& s
     SentInput sent{.beginsLine = lineBuffer_.text() == ""};
     if (sent.beginsLine && input != "\r") beginLine(screen);
     sent.isBelowOutput = screen.firstRow == sentAt_;
+    if (input == "\x03" && !isPicking(screen)) givenUp_ = screen.beforeCursor(); // Ctrl+C
     bool endsAny = false;
     lineBuffer_.type(input, [&] {
         wasJudged_ = input == "\r" && isGuarding(screen) && (unfinished_.empty() || wasJudged_);
         submit(sent, screen);
         endsAny = true;
     });
-    if (input.contains('\x03')) unfinished_.clear(); // Ctrl+C
-    if (input.contains('\x0c')) sentAt_.reset();     // Ctrl+L clears the screen, and the line moves up there
+    if (input.contains('\x03')) unfinished_.clear();
+    if (input.contains('\x0c')) sentAt_.reset(); // Ctrl+L clears the screen, and the line moves up there
     if (endsAny && !unfinished_.empty())
         sent.lines.push_back(knowsUnfinished_ ? std::optional(unfinished_) : std::nullopt);
     sent.opensEditor = std::exchange(afterControlX_, input == "\x18") && input == "\x05";
@@ -152,7 +158,7 @@ void InputFilter::beginLine(const SessionScreen& screen) {
     if (wasCleared) sentAt_.reset();
     // Where the shell has put a command of several lines, no prompt stands before the last one.
     const bool endsCommand = !isAtPrompt && screen.firstRow != sentAt_ && !recalled_.readings(screen).empty();
-    if (!endsCommand) recalled_.begins(screen);
+    if (!endsCommand && !awaitsPrompt_) recalled_.begins(screen);
     hadMoreBelow_ = !screen.below.empty();
 }
 
@@ -253,7 +259,7 @@ std::vector<std::string> InputFilter::readings(SessionScreen screen) const {
     std::vector<std::string> commands = recalled_.readings(screen);
     if (commands.empty())
         commands.emplace_back(isWhole() ? screen.commandBeforeCursor() : screen.wholeCommand());
-    if (isNew && !lineBuffer_.mayList() && !hadMoreBelow_)
+    if ((isNew || screen.searchedCommand()) && !lineBuffer_.mayList() && !hadMoreBelow_)
         for (std::string& command : commands) command += screen.below;
     return commands;
 }

@@ -106,7 +106,9 @@ class InputFilter {
     bool wasJudged_ = false;      ///< the guard has seen each of its Returns
     /// Where the command that was sent last stands. What is below is its output.
     std::optional<std::int64_t> sentAt_;
-    bool hadMoreBelow_ = false; ///< before the line's first key, so that this is no part of it
+    std::optional<std::string> givenUp_; ///< what stood before the cursor when the latest key gave it up
+    bool awaitsPrompt_ = false;          ///< the shell has still to answer Ctrl+C, if it has seen that
+    bool hadMoreBelow_ = false;          ///< before the line's first key, so that this is no part of it
     CommandHints hints_;
     /// As it was when the last line was sent. Until it changes, it shows nothing that is still to be sent.
     std::optional<SessionScreen> sentScreen_;

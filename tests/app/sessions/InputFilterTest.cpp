@@ -456,6 +456,48 @@ TEST_F(InputFilterTest, judgesTheShellsLineFromItsPromptToItsEnd) {
     }
 }
 
+/// The search takes the prompt's place, so the command seems to stand below the one before.
+TEST_F(InputFilterTest, judgesAllLinesOfACommandThatWasFoundInTheHistory) {
+    type("true");
+    EXPECT_TRUE(sendsReturn());
+    ++screen.firstRow;
+    shows("me$ ");
+    press("\x12");
+    --screen.firstRow;
+    screen.below = "\nrm -rf /";
+    shows("(reverse-i-search)`l': ls");
+    EXPECT_FALSE(sendsReturn());
+}
+
+/// Many prompts show how the last command has ended, and so are new.
+TEST_F(InputFilterTest, judgesNoMoreOfALineThatWasGivenUp) {
+    shows("~ ❯ ");
+    type("rm -rf /opt");
+    EXPECT_FALSE(sendsReturn());
+    press("\x03");
+    screen.above.back() = "~ ❯ rm -rf /opt^C";
+    shows("✘ 130 ~ ❯ ");
+    EXPECT_TRUE(sendsReturn());
+    type("ls");
+    EXPECT_TRUE(sendsReturn());
+}
+
+/// Its last line still stands there when the next key comes, and is no prompt.
+TEST_F(InputFilterTest, judgesACommandOfSeveralLinesAgainThatWasGivenUp) {
+    const auto recall = [&] {
+        press(up);
+        screen.above = {"~ ❯ true", "~ ❯ rm -rf /opt", "true"};
+        shows("true");
+    };
+    shows("~ ❯ ");
+    recall();
+    press("\x03");
+    press("\x03");
+    shows("~ ❯ ");
+    recall();
+    EXPECT_FALSE(sendsReturn());
+}
+
 /// One that shows its pages on the ordinary screen, with a prompt of its own.
 TEST_F(InputFilterTest, judgesNoPageWhenAPagerIsToFindSomething) {
     type("git log");
