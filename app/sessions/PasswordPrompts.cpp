@@ -5,12 +5,15 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 namespace tidewell {
 
 namespace {
 
 constexpr auto longestLogin = std::chrono::seconds(120);
+/// The newer sudo asks first, and hides what is typed a moment later, which takes longer on a busy server.
+constexpr auto hidingTime = std::chrono::milliseconds(250);
 
 bool isLetterOrDigit(char character) {
     return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z') ||
@@ -60,11 +63,14 @@ bool isLoginQuestion(std::string_view text) {
            });
 }
 
+/// The newer sudo, written in Rust, asks "[sudo: authenticate] Password:", and so for a one-time password.
+bool isOfNewSudo(std::string_view question) {
+    return question.starts_with("[sudo: ");
+}
+
 bool isSudoQuestion(std::string_view text) {
     const std::string question = platform::lowercased(platform::trimmed(text));
-    // The newer one, written in Rust, asks "[sudo: authenticate] Password:".
-    const bool isFromSudo = question.starts_with("[sudo]") || question.starts_with("[sudo: ");
-    return isFromSudo && question.ends_with(':') &&
+    return (question.starts_with("[sudo]") || isOfNewSudo(question)) && question.ends_with(':') &&
            (question.contains("password") || question.contains("пароль"));
 }
 
@@ -136,8 +142,9 @@ void PasswordPrompts::typed(const SessionScreen& screen, const SentInput& input)
 
 std::optional<std::string> PasswordPrompts::answer(const SessionScreen& screen, const SshTerminalUse& ssh,
                                                    platform::Instant now) {
+    const auto waitedUntil = std::exchange(waitsUntil_, std::nullopt);
     if (password_.empty()) return std::nullopt;
-    if (ssh.isRaw) return answerSudo(screen);
+    if (ssh.isRaw) return answerSudo(screen, now, waitedUntil.value_or(now + hidingTime));
     if (ssh.isAsking && !ssh.echoes) return answerLogin(screen, now);
     return std::nullopt;
 }
@@ -155,13 +162,22 @@ std::optional<std::string> PasswordPrompts::answerLogin(const SessionScreen& scr
     return "\x15" + password_ + "\r"; // without what the user has typed by then, unseen
 }
 
-std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& screen) {
+std::optional<std::string> PasswordPrompts::answerSudo(const SessionScreen& screen, platform::Instant now,
+                                                       platform::Instant hiddenAt) {
     lookForRefusal(screen);
     calls_.look(screen);
     const std::string_view question = screen.question();
     const auto line = calls_.line();
     if (gaveUpSudo_ || !line || !isSudoQuestion(question)) return std::nullopt;
     if (!isMeant(user_, question) || !mayBeSudo(*line, screen)) return std::nullopt;
+    if (isOfNewSudo(question)) {
+        if (!isLoginQuestion(platform::trimmed(question.substr(question.rfind(']') + 1))))
+            return std::nullopt;
+        if (now < hiddenAt) {
+            waitsUntil_ = hiddenAt;
+            return std::nullopt;
+        }
+    }
     calls_.answered();
     sentSudo_ = true;
     // After a Return, ssh takes "~" for the beginning of a command to itself. Ctrl+U keeps it from that.

@@ -39,9 +39,13 @@ class PasswordPrompts {
     std::optional<std::string> answer(const SessionScreen& screen, const SshTerminalUse& ssh,
                                       platform::Instant now);
 
+    /// When an answer that was held back is to be asked for again, though no output may come by then.
+    std::optional<platform::Instant> waitsUntil() const { return waitsUntil_; }
+
   private:
     std::optional<std::string> answerLogin(const SessionScreen& screen, platform::Instant now);
-    std::optional<std::string> answerSudo(const SessionScreen& screen);
+    std::optional<std::string> answerSudo(const SessionScreen& screen, platform::Instant now,
+                                          platform::Instant hiddenAt);
     void lookForRefusal(const SessionScreen& screen);
 
     std::string password_;
@@ -50,6 +54,7 @@ class PasswordPrompts {
     platform::Instant startedAt_{};
     bool sentLogin_ = false;
     SudoCalls calls_;
+    std::optional<platform::Instant> waitsUntil_;
     bool sentSudo_ = false;   ///< to the latest question, unless the user answered it
     bool gaveUpSudo_ = false; ///< sudo has refused the password
 };

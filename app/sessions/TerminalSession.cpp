@@ -93,6 +93,7 @@ TerminalSession::TerminalSession(HostEntry host, Start start, const Helpers& hel
       start_(std::move(start)),
       promptCheck_(helpers_.mainQueue, [this] { checkPromptReturned(); }),
       connectionCheck_(helpers_.mainQueue, [this] { checkStillConnected(); }),
+      answerCheck_(helpers_.mainQueue, [this] { handleOutput(); }),
       input_({
           .mainQueue = helpers_.mainQueue,
           .guard = helpers_.guard,
@@ -217,6 +218,7 @@ void TerminalSession::handleOutput() {
     }
     if (!hasShell_ && view_->knowsPastes()) noteShell();
     if (const auto password = passwords_.answer(screen, ssh, Clock::now())) view_->answerSsh(*password);
+    if (const auto time = passwords_.waitsUntil()) answerCheck_.arm(*time);
 }
 
 void TerminalSession::noteSent(const SentInput& sent, const SessionScreen& screen) {

@@ -122,6 +122,7 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     CommandTimer commandTimer_;
     platform::Timer promptCheck_;
     platform::Timer connectionCheck_;
+    platform::Timer answerCheck_;
     bool hasSettled_ = false; ///< the latest login has lasted for a moment
     bool hasShell_ = false;   ///< it is sure to have one
     InputFilter input_;

@@ -20,6 +20,7 @@ constexpr SshTerminalUse askingYesOrNo{.isAsking = true, .echoes = true};
 constexpr SshTerminalUse loggedIn{.echoes = false, .isRaw = true};
 
 constexpr std::string_view sudoQuestion = "[sudo] password for me: ";
+constexpr std::string_view newSudoQuestion = "[sudo: authenticate] Password: ";
 
 SessionScreen showing(std::string_view line, std::vector<std::string> above = {}) {
     above.resize(3);
@@ -129,8 +130,50 @@ TEST_F(SudoTest, isAnsweredOnceForEachLineThatCallsIt) {
     EXPECT_FALSE(answers()) << "a script that goes on asking";
     typed("sudo ls");
     EXPECT_TRUE(answers(showing("[sudo] пароль для me: ", {"", "", "$ sudo ls"})));
+}
+
+/// It may still show what is typed when it asks.
+TEST_F(SudoTest, ofNewerSystemsIsAnsweredAMomentLater) {
+    const auto answersAt = [&](platform::Instant time, std::string_view line = newSudoQuestion,
+                               SshTerminalUse ssh = loggedIn) {
+        return prompts.answer(showing(line, {"", "", "$ sudo ls"}), ssh, time).has_value();
+    };
     typed("sudo ls");
-    EXPECT_TRUE(answers(showing("[sudo: authenticate] Password: ", {"", "", "$ sudo ls"})));
+    EXPECT_FALSE(answersAt({}));
+    const auto time = prompts.waitsUntil();
+    ASSERT_TRUE(time);
+    EXPECT_FALSE(answersAt(*time - 1ms));
+    EXPECT_EQ(prompts.waitsUntil(), time) << "other output puts nothing off";
+    EXPECT_FALSE(answersAt(*time, "$ "));
+    EXPECT_FALSE(answersAt(*time)) << "that is another question";
+    ASSERT_GT(prompts.waitsUntil(), time);
+    EXPECT_TRUE(answersAt(*prompts.waitsUntil()));
+    EXPECT_FALSE(prompts.waitsUntil());
+
+    typed("sudo ls");
+    EXPECT_FALSE(answersAt({}));
+    EXPECT_FALSE(answersAt({}, newSudoQuestion, {}));
+    EXPECT_FALSE(prompts.waitsUntil()) << "the connection has ended";
+}
+
+/// The user types that one, and a slip in it says nothing about the stored one.
+TEST_F(SudoTest, ofNewerSystemsGetsNoPasswordForAOneTimeOne) {
+    const std::string question(newSudoQuestion), call = "$ sudo ls";
+    const std::string other = "[sudo: authenticate] One-time password (OATH) for `me': ";
+    const auto answersInTime = [&](const SessionScreen& screen) {
+        return answers(screen) ||
+               (prompts.waitsUntil() && prompts.answer(screen, loggedIn, *prompts.waitsUntil()));
+    };
+    typed("sudo ls");
+    EXPECT_FALSE(answersInTime(showing(other, {"", "", call})));
+    EXPECT_TRUE(answersInTime(showing(question, {"", "", call})));
+    const SessionScreen asked = showing(other, {"", call, question});
+    sends(asked, {.beginsLine = true});
+    sends(asked, {.endsLine = true, .lines = {"123456"}});
+    EXPECT_FALSE(
+        answersInTime(showing(question, {question, other, "sudo: Authentication failed, try again."})));
+    typed("sudo ls");
+    EXPECT_TRUE(answersInTime(showing(question, {"", "", call})));
 }
 
 /// It seems to go on in the row of the question.

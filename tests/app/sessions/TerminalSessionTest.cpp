@@ -161,6 +161,18 @@ TEST_F(TerminalSessionTest, typesTheSudoPasswordOnceForWhoCalledSudo) {
     waitForText(*session, "sudo id got <mine>");
 }
 
+/// No more output comes while the newer sudo waits.
+TEST_F(TerminalSessionTest, typesTheSudoPasswordAMomentAfterTheQuestion) {
+    const auto session = openScript(afterLogin(R"(exec perl -e '
+        $| = 1; $/ = "\r"; print "\$ "; chomp($line = <STDIN>);
+        print "$line\r\n[sudo: authenticate] Password: "; chomp($answer = <STDIN>);
+        print "\r\n$line got <$answer>\r\n"')"),
+                                    {.password = "stored"});
+    waitForText(*session, "$ ");
+    session->view().send("sudo ls\r");
+    waitForText(*session, "sudo ls got <stored>");
+}
+
 /// A real shell on a terminal of its own, as a server has it.
 TEST_F(TerminalSessionTest, typesTheSudoPasswordHoweverTheShellCameToTheLine) {
     if (access("/usr/bin/script", X_OK) != 0) GTEST_SKIP() << "no script";
