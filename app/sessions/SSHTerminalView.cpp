@@ -107,6 +107,12 @@ void SSHTerminalView::send(cobaltine::TerminalView&, Bytes data) {
     if (!replacement->empty()) sendOn(bytes(*replacement));
 }
 
+std::optional<std::vector<std::uint8_t>>
+SSHTerminalView::clipboardRead(cobaltine::TerminalView& source, cobaltine::KittyClipboardLocation location) {
+    if (!isVisible() || !isActiveWindow()) return std::vector<std::uint8_t>();
+    return LocalProcessTerminalView::clipboardRead(source, location);
+}
+
 void SSHTerminalView::sendOn(Bytes data) {
     if (typedAhead_)
         typedAhead_->append(text(data));

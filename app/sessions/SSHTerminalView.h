@@ -51,6 +51,9 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
 
   protected:
     void send(cobaltine::TerminalView& source, cobaltine::Bytes data) override;
+    /// Empty while the user is in another tab or window: a password may be copied there.
+    std::optional<std::vector<std::uint8_t>>
+    clipboardRead(cobaltine::TerminalView& source, cobaltine::KittyClipboardLocation location) override;
     void findBarChanged(cobaltine::TerminalView&) override {
         if (onFindBarChanged) onFindBarChanged();
     }

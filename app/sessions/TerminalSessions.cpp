@@ -24,9 +24,12 @@ TerminalSessions::TerminalSessions(VaultStore& store, AgentManager& agent,
         return last;
     };
     vaultChange_ = store_.changed.subscribe([this] {
-        for (const auto& session : sessions_)
+        for (const auto& session : sessions_) {
+            // The master password may be copied next.
+            if (store_.phase() == VaultStore::Phase::locked) session->view().takeBackClipboard();
             if (const auto* host = visibleEntry(store_.data().hosts, session->host().id))
                 session->hostChanged(*host);
+        }
     });
 }
 

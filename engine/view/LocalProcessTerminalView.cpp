@@ -94,6 +94,9 @@ void LocalProcessTerminalView::startProcess(const LocalProcess::Program& program
 void LocalProcessTerminalView::terminate() {
     process_->terminate();
 }
+void LocalProcessTerminalView::takeBackClipboard() {
+    parts().clipboard.takeBack();
+}
 void LocalProcessTerminalView::setProcessOutputHandler(std::function<void()> handler) {
     adapter_->outputHandler.set(std::move(handler));
 }

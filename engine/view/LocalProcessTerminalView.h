@@ -32,7 +32,7 @@ class LocalProcessTerminalViewDelegate {
     virtual void selectionFinished(LocalProcessTerminalView&) {}
     virtual void bellRang(LocalProcessTerminalView& source, BellStyle style);
     /// A program wants to read the clipboard. The answer may come later, on the main thread, and holds
-    /// until the program ends.
+    /// until the program ends, or a yes is taken back.
     virtual void clipboardReadRequested(LocalProcessTerminalView&,
                                         const std::function<void(bool isAllowed)>& answer) {
         answer(false);
@@ -79,6 +79,8 @@ class LocalProcessTerminalView : public TerminalView, protected TerminalViewDele
     /// A program that runs already goes on, and nobody hears of the call.
     void startProcess(const LocalProcess::Program& program);
     void terminate();
+    /// A program that may read the clipboard has to ask again.
+    void takeBackClipboard();
 
     /// Called after each batch of output, on the thread that parsed it.
     void setProcessOutputHandler(std::function<void()> handler);

@@ -20,6 +20,10 @@ class ViewClipboard {
     void requested(const std::string& selection);
     /// What the user said, or may still say, doesn't hold for the next one.
     void programEnded() { leave_ = std::make_shared<Leave>(); }
+    /// A yes doesn't hold any longer. A no does.
+    void takeBack() {
+        if (*leave_ == Leave::given) *leave_ = Leave::unknown;
+    }
 
   private:
     enum class Leave : std::uint8_t { unknown, asked, given, refused };

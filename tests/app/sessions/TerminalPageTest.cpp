@@ -299,6 +299,22 @@ TEST_F(TerminalPageTest, asksWhoMayReadTheClipboardInTheirOwnTab) {
     EXPECT_TRUE(button("Разрешить").parentWidget()->isHidden());
 }
 
+TEST_F(TerminalPageTest, asksForTheClipboardAgainOnceTheVaultWasLocked) {
+    ASSERT_TRUE(QCoro::waitFor(store.create(secret("silver"))));
+    open("a");
+    TerminalSession& session = *sessions.current();
+    waitUntil([&] { return session.state().isClosed(); });
+    const auto asks = [&] {
+        session.view().feed("\033]52;c;?\a");
+        waitUntil([&] { return session.asksForClipboard(); });
+        return session.asksForClipboard();
+    };
+    ASSERT_TRUE(asks());
+    session.answerClipboard(true);
+    store.lock();
+    EXPECT_TRUE(asks());
+}
+
 TEST_F(TerminalPageTest, saysWhatIsAskedInANarrowWindowToo) {
     page.resize(408, 300);
     open("the second machine behind the balancer");

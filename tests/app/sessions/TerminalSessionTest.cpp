@@ -5,6 +5,8 @@
 #include "tests/app/sessions/SshServer.h"
 #include "tests/app/sessions/TabTest.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <pwd.h>
@@ -54,6 +56,36 @@ TEST_F(TerminalSessionTest, runsASnippetAsItStands) {
     waitForText(*session, "password: secret\npassword: ");
     session->view().send("secret\r");
     waitForText(*session, "\n48");
+}
+
+TEST_F(TerminalSessionTest, readsTheClipboardOnlyWhereTheUserIs) {
+    QGuiApplication::clipboard()->setText("hi");
+    QWidget window, other;
+    const auto session = openScript(afterLogin("exec cat -v"));
+    waitFor(*session, Kind::connected);
+    SSHTerminalView& view = session->view();
+    view.setParent(&window);
+    const auto goTo = [](QWidget& place) {
+        place.show();
+        place.activateWindow();
+        waitUntil([&] { return place.isActiveWindow(); });
+    };
+    const auto read = [&](const char* expected) {
+        view.feed("\033[2J\033[H\033]52;c;?\a");
+        waitForText(*session, std::string("^[]52;c;") + expected + "^[");
+    };
+    view.show();
+    goTo(window);
+    view.feed("\033]52;c;?\a");
+    waitUntil([&] { return session->asksForClipboard(); });
+    session->answerClipboard(true);
+    waitForText(*session, "aGk=");
+    goTo(other);
+    read("");
+    goTo(window);
+    read("aGk=");
+    view.hide();
+    read("");
 }
 
 TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessTheTabIsForACommand) {

@@ -29,6 +29,9 @@ TEST(ViewClipboard, isReadOnlyWhenTheUserAgrees) {
     EXPECT_EQ(user.answerTo(""), "^]52;c;aGk=^\\") << "the program has given up on the first";
     EXPECT_EQ(user.lateAnswerTo("\033]52;p;?\a"), "^]52;p;aGk=^\\");
     EXPECT_EQ(user.questions.size(), 1) << "asked again";
+    user.view.parts().clipboard.takeBack();
+    EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "");
+    EXPECT_EQ(user.questions.size(), 2);
 }
 
 TEST(ViewClipboard, isLeftAloneWhenTheUserRefuses) {
@@ -36,6 +39,7 @@ TEST(ViewClipboard, isLeftAloneWhenTheUserRefuses) {
     user.lateAnswerTo("\033]52;c;?\a");
     ASSERT_EQ(user.questions.size(), 1);
     user.questions[0](false);
+    user.view.parts().clipboard.takeBack();
     EXPECT_EQ(user.lateAnswerTo("\033]52;c;?\a"), "");
     EXPECT_EQ(user.questions.size(), 1);
     EXPECT_EQ(user.readings, 0);
