@@ -58,6 +58,14 @@ bool isForSsh(const SentInput& sent, const SessionScreen& screen, const SshTermi
     return sent.lines.size() < 2 && row.starts_with('(') && row.substr(0, row.find(' ')).contains('@');
 }
 
+/// Like "apt full-upgrade" or "dnf update". What else has such a word does no harm.
+bool mayUpgrade(const SentInput& sent, const SessionScreen& screen) {
+    return std::ranges::any_of(sent.lines, [&](const std::optional<std::string>& typed) {
+        const std::string& line = typed ? *typed : screen.line;
+        return line.contains("upgrade") || line.contains("update");
+    });
+}
+
 } // namespace
 
 /// Passes on what the view tells its owner.
@@ -223,6 +231,7 @@ void TerminalSession::handleOutput() {
 
 void TerminalSession::noteSent(const SentInput& sent, const SessionScreen& screen) {
     if (sent.startsCommand) commandTimer_.begin(Clock::now());
+    if (onUpgrade && mayUpgrade(sent, screen)) onUpgrade();
     const bool isConnecting = state_.kind == SessionState::Kind::connecting;
     if (!isConnecting || !isForSsh(sent, screen, view_->sshTerminalUse())) passwords_.typed(screen, sent);
     const auto saysSomething = [](const auto& line) { return line && !platform::trimmed(*line).empty(); };

@@ -86,6 +86,9 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     /// something else in a shell's place, so this is called again when only later a shell is there for sure.
     std::function<void(bool hasShell)> onConnected;
 
+    /// Called for each line that may upgrade the server's packages, right before ssh gets it.
+    std::function<void()> onUpgrade;
+
     /// ssh starts in a later turn of the main queue: by then the view has its size, and the agent the key.
     void start();
     /// Starts ssh again below the old text. While one runs, nothing is started.

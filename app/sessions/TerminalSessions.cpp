@@ -44,6 +44,9 @@ void TerminalSessions::open(const HostEntry& host, Opening opening) {
     session->onConnected = [this, session = session.get()](bool hasShell) {
         if (onConnected) onConnected(session->host(), hasShell);
     };
+    session->onUpgrade = [this, session = session.get()] {
+        if (onUpgrade) onUpgrade(session->host());
+    };
     subscriptions_[session->id()] = session->changed.subscribe([this] { changed.notify(); });
     sessions_.push_back(session);
     selected_ = session->id();

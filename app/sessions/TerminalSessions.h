@@ -50,6 +50,9 @@ class TerminalSessions {
     /// later.
     std::function<void(const HostEntry&, bool hasShell)> onConnected;
 
+    /// Told where a line is sent that may upgrade packages.
+    std::function<void(const HostEntry&)> onUpgrade;
+
     void setFontSize(double points);
     /// Gives all terminals the colours of the present theme.
     void applyAppearance();

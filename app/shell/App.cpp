@@ -46,8 +46,9 @@ class App {
             pings_.probeAfterLogin(host);
             // What runs in a shell's place would run once more. Behind a lock nobody can count, and the
             // number stays.
-            if (hasShell && store_.phase() == VaultStore::Phase::unlocked) updates_.check(host);
+            if (hasShell && store_.phase() == VaultStore::Phase::unlocked) updates_.checkAfterLogin(host);
         };
+        sessions_.onUpgrade = [this](const HostEntry& host) { updates_.expectUpgrade(host.id); };
         subscriptions_ = {
             scheme_.changed.subscribe([this] { theme_.setSystemIsDark(scheme_.isDark()); }),
             // The desktop's portal answers only programs that it can look into, or has known before.

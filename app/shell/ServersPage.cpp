@@ -144,6 +144,7 @@ void ServersPage::upgrade(const platform::Uuid& id) {
     for (const HostEntry& host : services_.store.visibleHosts()) {
         if (host.id != id) continue;
         services_.store.noteActivity();
+        services_.updates.expectUpgrade(host.id);
         services_.sessions.open(
             host, {.command = UpdateChecker::upgradeCommand(), .title = UpdateChecker::upgradeTitle(host)});
         countAgainAfter(services_.sessions.current(), host);

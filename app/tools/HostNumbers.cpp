@@ -53,6 +53,19 @@ void HostNumbers::set(const platform::Uuid& host, Numbers numbers) {
     changed.notify(host);
 }
 
+void HostNumbers::note(const HostEntry& host, std::int64_t number) {
+    set(host.id,
+        {number, timestampNow().time_since_epoch().count(), host.updatedAt.time_since_epoch().count()});
+}
+
+bool HostNumbers::isFresh(const HostEntry& host) const {
+    const Numbers known = (*this)[host.id];
+    if (known.size() < 3) return false;
+    // The clock may have been wrong then, and that of the machine that edited the host may still be.
+    const Timestamp at(std::chrono::milliseconds{known[1]}), edit(std::chrono::milliseconds{known[2]});
+    return edit == host.updatedAt && std::chrono::abs(timestampNow() - at) < std::chrono::days(1);
+}
+
 void HostNumbers::forgetDeletedHosts() {
     if (store_.phase() == VaultStore::Phase::locked || numbers_.empty()) return; // nobody knows the hosts
     std::set<platform::Uuid> present;

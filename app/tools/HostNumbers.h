@@ -21,6 +21,12 @@ class HostNumbers {
     Numbers operator[](const platform::Uuid& host) const;
     void set(const platform::Uuid& host, Numbers numbers);
 
+    /// A number that was found out just now, with the time and that of the host's last edit, both in
+    /// milliseconds since 1970.
+    void note(const HostEntry& host, std::int64_t number);
+    /// Whether that was done within a day, and the host has not been edited since.
+    bool isFresh(const HostEntry& host) const;
+
     /// Tells the host whose numbers have changed.
     platform::Notifier<const platform::Uuid&> changed;
 

@@ -18,10 +18,7 @@ bool PingMonitor::canProbe(const HostEntry& host) const {
 }
 
 void PingMonitor::probeAfterLogin(const HostEntry& host) {
-    const auto measured = measured_[host.id];
-    const Timestamp last(milliseconds(measured.size() > 1 ? measured[1] : 0));
-    const bool isFresh = last >= host.updatedAt && timestampNow() - last < std::chrono::days(1);
-    if (!isFresh) measure(host, Occasion::login);
+    if (!measured_.isFresh(host)) measure(host, Occasion::login);
 }
 
 void PingMonitor::measure(const HostEntry& host, Occasion occasion) {
@@ -48,10 +45,7 @@ void PingMonitor::finish(const HostEntry& host, Occasion occasion, const Connect
     } else {
         unreachable_.erase({host.id, host.updatedAt});
         const auto time = std::chrono::round<milliseconds>(result.time.value_or(platform::Duration::zero()));
-        // The clock of the machine that edited the host may run ahead.
-        const Timestamp at = std::max(timestampNow(), host.updatedAt);
-        measured_.set(host.id, {result.time ? std::max<std::int64_t>(time.count(), 1) : 0,
-                                at.time_since_epoch().count()});
+        measured_.note(host, result.time ? std::max<std::int64_t>(time.count(), 1) : 0);
     }
     changed.notify(host.id);
 }

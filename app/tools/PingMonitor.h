@@ -46,8 +46,8 @@ class PingMonitor {
     const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the monitor
     const VaultStore& store_;
     const std::shared_ptr<platform::Queue> mainQueue_;
-    /// How many milliseconds it took, 0 when it failed, and when that was, in milliseconds since 1970. None
-    /// after a failure that a login may disprove.
+    /// How many milliseconds it took, 0 when it failed, and when that was. None after a failure that a login
+    /// may disprove.
     HostNumbers measured_;
     std::set<platform::Uuid> running_;
     std::set<std::pair<platform::Uuid, Timestamp>> unreachable_; ///< hosts as they were then

@@ -12,15 +12,17 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr platform::Duration longestCount = 2min; // dnf may have to fetch its lists first
+constexpr auto longestUpgrade = 1h;
 
 // All keys but those on tokens: nobody would know why one wants to be touched. An RSA key signs in the first
 // way that the server knows, and it may accept no other than SHA-512.
-constexpr const char* silentOptions[] = {"BatchMode=yes", "ConnectTimeout=10",
+constexpr const char* silentOptions[] = {"BatchMode=yes", "ConnectTimeout=10", "PermitLocalCommand=no",
                                          "PubkeyAcceptedAlgorithms=rsa-sha2-512*,rsa-*,ssh-*,ecdsa-*"};
 
-// What the person's settings may add for a shell is in the way of a quick question.
+// What the person's settings may add for a shell is in the way of a quick question. An agent would end with
+// it, though the server's ~/.ssh/rc may have led the person's tmux there.
 constexpr const char* plainOptions[] = {"RequestTTY=no", "RemoteCommand=none", "ClearAllForwardings=yes",
-                                        "ControlMaster=no"};
+                                        "ForwardAgent=no", "ControlMaster=no"};
 
 /// The jump host's ssh is a program of its own, and would ask for a password in a window.
 void silenceProxy(std::string& option) {
@@ -66,27 +68,38 @@ platform::HelperProgram::Command UpdateChecker::counting(const HostEntry& host, 
 bool UpdateChecker::mayAsk(const HostEntry& host) const {
     if (store_.phase() != VaultStore::Phase::unlocked) return false; // the agent has no keys
     const VaultData& vault = store_.data();
-    return !wantsThePerson(&host, vault) && !wantsThePerson(jumpHostOf(host, vault), vault) &&
-           !refusing_.contains({host.id, host.updatedAt});
+    return !wantsThePerson(&host, vault) && !wantsThePerson(jumpHostOf(host, vault), vault);
+}
+
+void UpdateChecker::checkAfterLogin(const HostEntry& host) {
+    if (!counts_.isFresh(host) && !running_.contains(host.id)) check(host);
 }
 
 void UpdateChecker::check(const HostEntry& host) {
-    const int number = ++checks_[host.id];
+    running_.erase(host.id);
     if (!mayAsk(host)) return counts_.set(host.id, {});
-    platform::runInBackground("updates", [this, self = std::weak_ptr(self_), queue = mainQueue_, id = host.id,
-                                          updatedAt = host.updatedAt, number,
-                                          command = counting(host, store_.data(), agent_)] {
-        const auto result = platform::HelperProgram::run(command, longestCount);
-        const bool isRefused =
-            result.status == 255 && (result.output.contains("Permission denied") ||
-                                     result.output.contains("Too many authentication failures"));
-        queue->async(
-            [this, self, id, updatedAt, number, isRefused, count = packages::countIn(result.output)] {
-                if (self.expired() || checks_[id] != number) return;
-                if (isRefused) refusing_.emplace(id, updatedAt);
-                counts_.set(id, count ? HostNumbers::Numbers{*count} : HostNumbers::Numbers());
+    const std::weak_ptr run = running_[host.id] = std::make_shared<char>();
+    const HostEntry asked{.id = host.id, .updatedAt = host.updatedAt}; // a lock must not leave its password
+    platform::runInBackground(
+        "updates", [this, run, queue = mainQueue_, asked, command = counting(host, store_.data(), agent_)] {
+            const auto result = platform::HelperProgram::run(command, longestCount);
+            const bool isRefused = result.output.contains("Permission denied") ||
+                                   result.output.contains("Too many authentication failures");
+            queue->async([this, run, asked, isRefused, count = packages::countIn(result.output)] {
+                if (run.expired()) return;
+                running_.erase(asked.id);
+                const bool mayBeUpgrading = timestampNow() - upgradedAt_[asked.id] < longestUpgrade;
+                if ((count || isRefused) && !mayBeUpgrading)
+                    counts_.note(asked, count.value_or(0));
+                else // the next login may have more luck
+                    counts_.set(asked.id, count ? HostNumbers::Numbers{*count} : HostNumbers::Numbers());
             });
-    });
+        });
+}
+
+void UpdateChecker::expectUpgrade(const platform::Uuid& host) {
+    upgradedAt_[host] = timestampNow();
+    if (const auto count = updates(host)) counts_.set(host, {*count});
 }
 
 std::optional<std::int64_t> UpdateChecker::updates(const platform::Uuid& host) const {

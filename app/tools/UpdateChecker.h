@@ -7,9 +7,7 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
-#include <utility>
 
 namespace tidewell {
 
@@ -21,10 +19,15 @@ class UpdateChecker {
 
     /// Counts over an ssh connection of its own that nobody sees, and returns at once. To a server with a
     /// password, or behind one, each try would look like a failed login, and a key on a hardware token wants
-    /// a touch, so these are not asked, nor is one that has refused it.
+    /// a touch, so these are not asked.
     void check(const HostEntry& host);
+    /// The same, unless that was done within a day and the host has not been edited since: a server learns of
+    /// new packages once a day, and each login of ours is one more in its log, in its owner's mail ...
+    void checkAfterLogin(const HostEntry& host);
+    /// Somebody may upgrade the packages there now. For an hour each login counts again.
+    void expectUpgrade(const platform::Uuid& host);
 
-    /// None when it could not be counted, or never was.
+    /// None or 0 when it could not be counted, none when it never was.
     std::optional<std::int64_t> updates(const platform::Uuid& host) const;
     /// Tells the host whose number has changed.
     platform::Notifier<const platform::Uuid&>& changed() { return counts_.changed; }
@@ -40,13 +43,13 @@ class UpdateChecker {
   private:
     bool mayAsk(const HostEntry& host) const;
 
-    const std::shared_ptr<const void> self_ = std::make_shared<char>(); ///< expires with the checker
     const VaultStore& store_;
     const AgentManager& agent_;
     const std::shared_ptr<platform::Queue> mainQueue_;
-    HostNumbers counts_;
-    std::map<platform::Uuid, int> checks_; ///< so many were begun; only the last one counts
-    std::set<std::pair<platform::Uuid, Timestamp>> refusing_; ///< hosts as they were then
+    HostNumbers counts_; ///< 0 also where it can't be counted, and when that was found out
+    /// For each host the latest one, which expires when another begins, or with the checker.
+    std::map<platform::Uuid, std::shared_ptr<const void>> running_;
+    std::map<platform::Uuid, Timestamp> upgradedAt_;
 };
 
 } // namespace tidewell

@@ -131,6 +131,23 @@ TEST_F(TerminalSessionTest, knowsAShellFromWhatAServerRunsInItsPlace) {
     EXPECT_EQ(told.front(), "program shell ");
 }
 
+TEST_F(TerminalSessionTest, tellsOfLinesThatMayUpgradePackages) {
+    const auto session = openScript("TERM=xterm PS1='ready> ' exec bash --norc --noprofile");
+    int told = 0;
+    session->onUpgrade = [&] { ++told; };
+    waitForText(*session, "ready>");
+    session->view().send("echo $((6 * 7))\r");
+    waitForText(*session, "\n42\nready>");
+    EXPECT_EQ(told, 0);
+    session->view().send("echo $((6 * 8)) apt full-upgrade -y\r");
+    waitForText(*session, "\n48 apt full-upgrade -y\nready>");
+    EXPECT_EQ(told, 1);
+    session->view().send("\x1b[A"); // recalls it
+    waitForText(*session, "-y\nready> echo $((6 * 8)) apt full-upgrade -y");
+    session->view().send("\r");
+    EXPECT_EQ(told, 2);
+}
+
 TEST_F(TerminalSessionTest, canBeStartedAgainAfterAnyEnd) {
     const auto session = openScript("echo run; exit 7");
     waitForText(*session, "(код 7). Enter");

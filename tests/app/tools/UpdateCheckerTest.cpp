@@ -39,9 +39,11 @@ new-tool.x86_64                     2.0-1.fc41                            update
 /// A server's programs, of which the package manager prints a text and ends with a status.
 struct StandInServer {
     void install(const std::string& program, const std::string& output, int status) const {
+        install(program, "/bin/cat <<'END'\n" + output + "END\nexit " + std::to_string(status) + "\n");
+    }
+    void install(const std::string& program, const std::string& script) const {
         const fs::path path = folder->applicationFolder / program;
-        ASSERT_TRUE(platform::replaceFile(path, "#!/bin/sh\n/bin/cat <<'END'\n" + output + "END\nexit " +
-                                                    std::to_string(status) + "\n"));
+        ASSERT_TRUE(platform::replaceFile(path, "#!/bin/sh\n" + script));
         chmod(path.c_str(), 0700);
     }
     std::string run(const char* shell, const std::string& command) const {
@@ -70,7 +72,7 @@ TEST(PackageUpdates, areCountedByAnyPackageManagerUnderAnyShell) {
         {"dnf", dnfWithTwo, 100, 2},
         {"dnf", "", 0, 0},
         {"dnf", "Error: Failed to download metadata\n", 1, std::nullopt},
-        {"pacman", "", 0, std::nullopt},
+        {"pacman", "", 0, 0}, // which no later login will change
     };
     for (const char* shell : {"/bin/sh", "/bin/bash", "/bin/zsh", "/usr/bin/fish"}) {
         if (!fs::exists(shell)) continue;
@@ -80,6 +82,17 @@ TEST(PackageUpdates, areCountedByAnyPackageManagerUnderAnyShell) {
             const std::string output = server.run(shell, packages::countCommand());
             EXPECT_EQ(packages::countIn(output), example.count) << shell << "\n" << output;
         }
+    }
+}
+
+/// An upgrade waits while root's lists are fetched, and dnf 5 never renews another user's when it may not
+/// fetch.
+TEST(PackageUpdates, areCountedByTheListsThatRootHas) {
+    const StandInServer server;
+    server.install("dnf", "for option; do test $option = -C && exit; done; echo fetched.noarch 1 updates\n");
+    for (const auto& [user, count] : {std::pair("0", 0), std::pair("1000", 1)}) {
+        server.install("id", "echo " + std::string(user));
+        EXPECT_EQ(packages::countIn(server.run("/bin/sh", packages::countCommand())), count) << user;
     }
 }
 
@@ -102,7 +115,7 @@ TEST(PackageUpdates, areInstalledWithTheRightsItTakes) {
     EXPECT_EQ(server.run("/bin/sh", packages::upgradeCommand()), "no network\n");
 }
 
-TEST(UpdateChecker, letsNoSshAskForAnything) {
+TEST(UpdateChecker, letsNoSshAskForAnythingOrRunMore) {
     const FreshSurroundings surroundings;
     const AgentManager agent(*surroundings);
     const HostEntry jump{.hostname = "j", .auth = AuthMethod::agent};
@@ -110,11 +123,13 @@ TEST(UpdateChecker, letsNoSshAskForAnything) {
     const auto command =
         UpdateChecker::counting({.hostname = "h", .jumpHostId = jump.id}, {.hosts = {jump}}, agent);
     unsetenv("DISPLAY");
-    EXPECT_THAT(command.arguments, testing::Contains("BatchMode=yes"));
+    for (const char* option : {"BatchMode=yes", "PermitLocalCommand=no", "ForwardAgent=no"})
+        EXPECT_THAT(command.arguments, testing::Contains(option));
     EXPECT_THAT(
         command.arguments,
         testing::Contains(testing::AllOf(
             testing::StartsWith("ProxyCommand='ssh' '-o' 'BatchMode=yes' '-o' 'ConnectTimeout=10' "
+                                "'-o' 'PermitLocalCommand=no' "
                                 "'-o' 'PubkeyAcceptedAlgorithms=rsa-sha2-512*,rsa-*,ssh-*,ecdsa-*' $("),
             testing::EndsWith(") '-W' %h:%p 'j'"))));
     EXPECT_THAT(command.environment, testing::Not(testing::Contains("DISPLAY=:77")));
@@ -143,6 +158,31 @@ TEST(UpdateChecker, showsNothingOfServersThatItMayNotAsk) {
     EXPECT_EQ(checker.updates(open.id), 7);
     checker.check(open);
     EXPECT_EQ(checker.updates(open.id), std::nullopt) << "its keys are locked away";
+}
+
+TEST(UpdateChecker, countsAfterALoginOnceADay) {
+    HostEntry host{.auth = AuthMethod::password}; // which may not be asked, so its number goes at once
+    host.updatedAt += std::chrono::hours(48);     // by a clock that runs ahead
+    OpenVault machine(VaultData{.hosts = {host}});
+    const AgentManager agent(*machine.surroundings);
+    const auto countsAgain = [&](std::chrono::hours age, const HostEntry& now, bool isUpgraded = false) {
+        const auto text = [](Timestamp time) { return std::to_string(time.time_since_epoch().count()); };
+        EXPECT_TRUE(platform::replaceFile(machine.surroundings->applicationFolder / "updates.json",
+                                          "{\"" + host.id.text() + "\": [7, " + text(timestampNow() - age) +
+                                              ", " + text(host.updatedAt) + "]}"));
+        UpdateChecker checker(*machine.surroundings, machine.store, agent, machine.mainQueue);
+        if (isUpgraded) checker.expectUpgrade(now.id);
+        EXPECT_EQ(checker.updates(host.id), 7) << "nobody has counted yet";
+        checker.checkAfterLogin(now);
+        return checker.updates(host.id) != 7;
+    };
+    EXPECT_FALSE(countsAgain(std::chrono::hours(23), host));
+    EXPECT_TRUE(countsAgain(std::chrono::hours(25), host));
+    EXPECT_TRUE(countsAgain(std::chrono::hours(-25), host)) << "the clock was wrong then";
+    HostEntry edited = host;
+    edited.updatedAt += std::chrono::milliseconds(1);
+    EXPECT_TRUE(countsAgain(std::chrono::hours(1), edited));
+    EXPECT_TRUE(countsAgain(std::chrono::hours(1), host, true));
 }
 
 TEST(UpdateChecker, countsOnARealServer) {
