@@ -106,6 +106,7 @@ HostEditor::HostEditor(VaultStore& store, HostEntry host, std::function<void(con
             [this] { setEdge(color_->currentData().toString().toStdString()); });
     followLogin();
     setEdge(opened_.color);
+    hasEdits = [this, shown = edited()] { return edited() != shown; };
 }
 
 void HostEditor::fill() {

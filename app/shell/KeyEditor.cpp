@@ -63,6 +63,7 @@ KeyEditor::KeyEditor(VaultStore& store, KeyTools tools, SSHKeyEntry key,
     connect(privateKey_, &QPlainTextEdit::textChanged, this, follow);
     connect(generate_, &Button::clicked, this, [this] { generate(); });
     follow();
+    hasEdits = [this, shown = edited()] { return edited() != shown; };
 }
 
 QCoro::Task<> KeyEditor::generate() {

@@ -326,6 +326,7 @@ void MainWindow::closeEvent(QCloseEvent* event) {
     if (connected > 0)
         losses << tr("Открытых сеансов: %1.").arg(connected) + QLatin1Char(' ') +
                       (connected == 1 ? tr("Он прервётся.") : tr("Они прервутся."));
+    if (workspace_->panels().hasEdits()) losses << tr("Изменения в открытом редакторе пропадут.");
     if (losses.isEmpty()) return event->accept();
     event->ignore();
     if (!questions_->isEmpty()) return;

@@ -70,6 +70,10 @@ void PanelLayer::closeAll() {
     while (!open_.empty()) remove(open_.back().sheet);
 }
 
+bool PanelLayer::hasEdits() const {
+    return std::ranges::any_of(open_, [](const Open& open) { return open.sheet->hasEdits(); });
+}
+
 void PanelLayer::place() {
     setGeometry(parentWidget()->rect());
     for (const Open& open : open_) {

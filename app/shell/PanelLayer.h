@@ -19,6 +19,8 @@ class PanelLayer final : public QWidget {
     /// Calls back once the sheet is gone, however that comes.
     void open(std::unique_ptr<Sheet> sheet, std::function<void()> afterwards = nullptr);
     void closeAll();
+    /// Whether closing them would lose what somebody typed.
+    bool hasEdits() const;
     bool isEmpty() const { return open_.empty(); }
     /// After a sheet has come or gone.
     platform::Notifier<> changed;

@@ -14,6 +14,8 @@ class Sheet : public QWidget {
     std::function<void()> closed;
     /// Called when it would like another height.
     std::function<void()> grown;
+    /// Whether something was typed that nobody has saved.
+    std::function<bool()> hasEdits = [] { return false; };
 
     virtual int preferredWidth() const = 0;
     virtual int preferredHeight(int width) const = 0;

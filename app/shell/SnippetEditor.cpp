@@ -20,12 +20,18 @@ SnippetEditor::SnippetEditor(VaultStore& store, SnippetEntry snippet)
     content().addWidget(commandField_);
     addCancel();
     setMain(tr("Сохранить"));
+    hasEdits = [this, shown = edited()] { return edited() != shown; };
 }
 
-void SnippetEditor::accept() {
+SnippetEntry SnippetEditor::edited() const {
     SnippetEntry snippet = opened_;
     snippet.name = trimmedText(*name_);
     snippet.command = command_->toPlainText().toStdString();
+    return snippet;
+}
+
+void SnippetEditor::accept() {
+    const SnippetEntry snippet = edited();
     if (snippet.command.empty()) return commandField_->refuse(tr("Введите команду"));
     saveEdited(store_, opened_, snippet);
     close();

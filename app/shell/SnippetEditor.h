@@ -14,6 +14,8 @@ class SnippetEditor final : public Panel {
     void accept() override;
 
   private:
+    SnippetEntry edited() const;
+
     VaultStore& store_;
     const SnippetEntry opened_;
     QLineEdit* name_;

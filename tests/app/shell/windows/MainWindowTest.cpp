@@ -695,6 +695,28 @@ TEST(MainWindow, quitsWithoutAskingOnlyWhenEditsAreSaved) {
     EXPECT_EQ(LocalFile::fromJson(*platform::readFile(machine.file))->open(machine.keys)->hosts.size(), 1);
 }
 
+TEST(MainWindow, quitsWithoutAskingOnlyWhenAnEditorIsAsItWasOpened) {
+    for (const char* command : {"Новый сервер", "Новый ключ", "a stored snippet"}) {
+        SCOPED_TRACE(command);
+        OpenVault machine;
+        TestWindow test(machine);
+        for (QAction* action : test.window.findChildren<QAction*>())
+            if (action->text() == command) action->trigger();
+        // As other programs store it, and no field gives it back.
+        if (!test.find("Название")) test.ui.setEditingSnippet(SnippetEntry{.command = "df\r\n"});
+        test.type("Название", "web-01");
+        test.window.close();
+        EXPECT_TRUE(test.window.isVisible());
+        TestWindow::pressKeyUntil(Qt::Key_Escape, [&] { return !test.find("Выйти"); });
+        auto* name = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        ASSERT_TRUE(name);
+        EXPECT_EQ(name->text(), "web-01");
+        name->clear();
+        test.window.close();
+        EXPECT_FALSE(test.window.isVisible());
+    }
+}
+
 TEST(MainWindow, quitsOnceItsOwnerKnowsWhereAnotherFileWent) {
     OpenVault machine;
     TestWindow test(machine);
