@@ -22,7 +22,9 @@ VaultPlace::Finding VaultPlace::look() const {
         const auto folder = platform::folderId(folderOf(file_));
         // Of a server that is switched off no folder can be reached either.
         if (text.error() != std::errc::no_such_file_or_directory)
-            return {folder == platform::FolderId() ? noDisk : unreadable, path()};
+            return {.kind = folder == platform::FolderId() ? noDisk : unreadable,
+                    .text = path(),
+                    .error = text.error()};
         // In the folder where it lay, only somebody who removed it can have left nothing.
         const bool wasRemoved = seen_ && seen_->folder == folder;
         if (std::filesystem::is_symlink(file_, ignored) && !wasRemoved) return {noDisk, path()};

@@ -32,6 +32,7 @@ class VaultPlace {
         std::string text{};                ///< the file's; with `Kind::noDisk` where it should be
         std::optional<LocalFile> vault{};  ///< with `Kind::vault`
         std::optional<LocalFile> before{}; ///< what was last read or written here
+        std::error_code error{};           ///< with `Kind::unreadable`, when the disk gave no text
     };
     Finding look() const;
     /// For a program that has seen nothing yet. Where nothing lies, the newest vault counts that was left

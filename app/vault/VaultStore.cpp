@@ -101,7 +101,8 @@ void VaultStore::beginWith(VaultPlace::Finding found) {
     using enum VaultPlace::Finding::Kind;
     lastError_.reset();
     if (found.kind == unreadable)
-        lastError_ = VaultError{VaultError::Kind::corrupted}.description() +
+        lastError_ = (found.error ? "Файл " + found.text + " не читается: " + found.error.message()
+                                  : VaultError{VaultError::Kind::corrupted}.description()) +
                      ". Он сохранится: новое хранилище не займёт его места.";
     if (found.kind == noDisk) lastError_ = "Хранилище должно быть в " + found.text + ", но там ничего нет.";
     if (found.kind != vault) return;

@@ -87,6 +87,13 @@ TEST_F(VaultStoreTest, aDamagedFileMovesAsideBeforeANewVault) {
     EXPECT_EQ(kept, std::vector{damaged});
 }
 
+TEST_F(VaultStoreTest, aFileThatCannotBeReadIsNamedWithTheReason) {
+    fs::create_directory(file); // which no rights make readable, also for root
+    EXPECT_EQ(freshStore().lastError(),
+              "Файл " + file.string() +
+                  " не читается: Is a directory. Он сохранится: новое хранилище не займёт его места.");
+}
+
 TEST_F(VaultStoreTest, aVaultWhoseDiskComesLateIsNotWrittenOver) {
     const fs::path disk = surroundings->applicationFolder / "disk";
     fs::create_symlink("disk/vault.json", file);
