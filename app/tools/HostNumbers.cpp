@@ -63,7 +63,7 @@ bool HostNumbers::isFresh(const HostEntry& host) const {
     if (known.size() < 3) return false;
     // The clock may have been wrong then, and that of the machine that edited the host may still be.
     const Timestamp at(std::chrono::milliseconds{known[1]}), edit(std::chrono::milliseconds{known[2]});
-    return edit == host.updatedAt && std::chrono::abs(timestampNow() - at) < std::chrono::days(1);
+    return edit == host.updatedAt && std::chrono::abs(timestampNow() - at) < std::chrono::hours(20);
 }
 
 void HostNumbers::forgetDeletedHosts() {

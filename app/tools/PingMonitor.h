@@ -24,7 +24,7 @@ class PingMonitor {
     bool canProbe(const HostEntry& host) const;
     /// Returns at once. While the vault is locked nobody knows the way, and nothing is measured.
     void probe(const HostEntry& host) { measure(host, Occasion::request); }
-    /// The same, unless that was done within a day and the host has not been edited since.
+    /// The same, unless that was done today and the host has not been edited since.
     void probeAfterLogin(const HostEntry& host);
 
     /// At the last measurement, which may be of an earlier day; none when that failed.

@@ -21,7 +21,7 @@ class UpdateChecker {
     /// password, or behind one, each try would look like a failed login, and a key on a hardware token wants
     /// a touch, so these are not asked.
     void check(const HostEntry& host);
-    /// The same, unless that was done within a day and the host has not been edited since: a server learns of
+    /// The same, unless that was done today and the host has not been edited since: a server learns of
     /// new packages once a day, and each login of ours is one more in its log, in its owner's mail ...
     void checkAfterLogin(const HostEntry& host);
     /// Somebody may upgrade the packages there now. For an hour each login counts again.

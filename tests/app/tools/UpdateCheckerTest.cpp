@@ -176,8 +176,8 @@ TEST(UpdateChecker, countsAfterALoginOnceADay) {
         checker.checkAfterLogin(now);
         return checker.updates(host.id) != 7;
     };
-    EXPECT_FALSE(countsAgain(std::chrono::hours(23), host));
-    EXPECT_TRUE(countsAgain(std::chrono::hours(25), host));
+    EXPECT_FALSE(countsAgain(std::chrono::hours(19), host));
+    EXPECT_TRUE(countsAgain(std::chrono::hours(23), host)) << "the next morning";
     EXPECT_TRUE(countsAgain(std::chrono::hours(-25), host)) << "the clock was wrong then";
     HostEntry edited = host;
     edited.updatedAt += std::chrono::milliseconds(1);
