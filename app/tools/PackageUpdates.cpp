@@ -15,16 +15,14 @@ constexpr std::string_view mark = "tidewell-updates=";
 
 // apt names each package with its old version in brackets, and new ones without. dnf ends with 100 when there
 // is something to do, and lists what becomes obsolete below the updates; long lines go on after blanks.
-// An upgrade waits while dnf fetches root's lists, so these are taken as they are. Other users have lists of
-// their own, which dnf 5 would never renew that way.
 constexpr std::string_view countScript =
     R"sh(export LC_ALL=C; )sh"
     R"sh(if command -v apt-get >/dev/null; then )sh"
-    R"sh(list=$(apt-get -s --with-new-pkgs upgrade 2>/dev/null) || exit 1; )sh"
+    R"sh(list=$(apt-get -s --with-new-pkgs upgrade 2>/dev/null) || exit 75; )sh"
     R"sh(count=$(echo "$list" | grep -c "^Inst [^ ]* [[]"); )sh"
     R"sh(elif command -v dnf >/dev/null; then )sh"
-    R"sh(list=$(dnf -q $([ "$(id -u)" = 0 ] && echo -C) check-update 2>/dev/null); )sh"
-    R"sh(case $? in 0|100) ;; *) exit 1;; esac; )sh"
+    R"sh(list=$(dnf -q check-update 2>/dev/null); )sh"
+    R"sh(case $? in 0|100) ;; *) exit 75;; esac; )sh"
     R"sh(count=$(echo "$list" | sed "/^Obsoleting/q" | grep -c "^[^ ]*[.]"); )sh"
     R"sh(else count=0; fi; )sh"
     R"sh(echo "tidewell-updates=$count")sh";

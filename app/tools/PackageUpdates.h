@@ -11,6 +11,8 @@ namespace tidewell::packages {
 
 /// Counts the packages that an upgrade would bring up to date. Needs no rights and asks nobody anything.
 std::string countCommand();
+/// What that ends with when apt or dnf has failed, perhaps for once.
+constexpr int failedCount = 75;
 /// The number among the words of the login shell; none when the server could not tell.
 std::optional<std::int64_t> countIn(std::string_view output);
 

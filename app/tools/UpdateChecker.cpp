@@ -5,6 +5,8 @@
 #include "app/tools/PackageUpdates.h"
 #include "platform/BackgroundJob.h"
 
+#include <algorithm>
+
 namespace tidewell {
 
 namespace {
@@ -65,6 +67,14 @@ platform::HelperProgram::Command UpdateChecker::counting(const HostEntry& host, 
     return {launch.executable, std::move(arguments), std::move(launch.env)};
 }
 
+bool UpdateChecker::isRefusal(const platform::HelperProgram::Result& result) {
+    constexpr int failedSsh = 255;
+    constexpr std::string_view refusals[] = {"Permission denied", "Too many authentication failures",
+                                             "exec request failed"};
+    if (result.status != failedSsh) return result.status >= 0 && result.status != packages::failedCount;
+    return std::ranges::any_of(refusals, [&](auto words) { return result.output.contains(words); });
+}
+
 bool UpdateChecker::mayAsk(const HostEntry& host) const {
     if (store_.phase() != VaultStore::Phase::unlocked) return false; // the agent has no keys
     const VaultData& vault = store_.data();
@@ -83,13 +93,12 @@ void UpdateChecker::check(const HostEntry& host) {
     platform::runInBackground(
         "updates", [this, run, queue = mainQueue_, asked, command = counting(host, store_.data(), agent_)] {
             const auto result = platform::HelperProgram::run(command, longestCount);
-            const bool isRefused = result.output.contains("Permission denied") ||
-                                   result.output.contains("Too many authentication failures");
-            queue->async([this, run, asked, isRefused, count = packages::countIn(result.output)] {
+            queue->async([this, run, asked, isRefused = isRefusal(result),
+                          count = packages::countIn(result.output)] {
                 if (run.expired()) return;
                 running_.erase(asked.id);
                 const bool mayBeUpgrading = timestampNow() - upgradedAt_[asked.id] < longestUpgrade;
-                if ((count || isRefused) && !mayBeUpgrading)
+                if (count ? !mayBeUpgrading : isRefused)
                     counts_.note(asked, count.value_or(0));
                 else // the next login may have more luck
                     counts_.set(asked.id, count ? HostNumbers::Numbers{*count} : HostNumbers::Numbers());

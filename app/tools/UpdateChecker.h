@@ -39,6 +39,9 @@ class UpdateChecker {
     /// The ssh that counts. It and that of the jump host never ask for anything.
     static platform::HelperProgram::Command counting(const HostEntry& host, const VaultData& vault,
                                                      const AgentManager& agent);
+    /// Without a number: whether the server lets nobody in who counts, or runs no commands. All else may have
+    /// failed for once.
+    static bool isRefusal(const platform::HelperProgram::Result& result);
 
   private:
     bool mayAsk(const HostEntry& host) const;

@@ -85,14 +85,23 @@ TEST(PackageUpdates, areCountedByAnyPackageManagerUnderAnyShell) {
     }
 }
 
-/// An upgrade waits while root's lists are fetched, and dnf 5 never renews another user's when it may not
-/// fetch.
-TEST(PackageUpdates, areCountedByTheListsThatRootHas) {
+/// On many servers no timer fetches dnf's lists.
+TEST(PackageUpdates, areCountedWhereNobodyHasFetchedTheLists) {
     const StandInServer server;
     server.install("dnf", "for option; do test $option = -C && exit; done; echo fetched.noarch 1 updates\n");
-    for (const auto& [user, count] : {std::pair("0", 0), std::pair("1000", 1)}) {
+    for (const char* user : {"0", "1000"}) {
         server.install("id", "echo " + std::string(user));
-        EXPECT_EQ(packages::countIn(server.run("/bin/sh", packages::countCommand())), count) << user;
+        EXPECT_EQ(packages::countIn(server.run("/bin/sh", packages::countCommand())), 1) << user;
+    }
+}
+
+TEST(PackageUpdates, tellWhenTheyCouldNotBeCountedForOnce) {
+    for (const char* program : {"apt-get", "dnf"}) {
+        const StandInServer server;
+        server.install(program, "it is locked\n", 1);
+        EXPECT_EQ(server.run("/bin/sh", packages::countCommand() + "; echo $?"),
+                  std::to_string(packages::failedCount) + "\n")
+            << program;
     }
 }
 
@@ -133,6 +142,24 @@ TEST(UpdateChecker, letsNoSshAskForAnythingOrRunMore) {
                                 "'-o' 'PubkeyAcceptedAlgorithms=rsa-sha2-512*,rsa-*,ssh-*,ecdsa-*' $("),
             testing::EndsWith(") '-W' %h:%p 'j'"))));
     EXPECT_THAT(command.environment, testing::Not(testing::Contains("DISPLAY=:77")));
+}
+
+TEST(UpdateChecker, knowsWhoRefusesFromWhatHasFailedForOnce) {
+    struct Case {
+        platform::HelperProgram::Result result;
+        bool isRefusal;
+    };
+    const Case cases[] = {
+        {{255, "me@web: Permission denied (publickey)."}, true},
+        {{255, "exec request failed on channel 0"}, true},
+        {{1, "This account is currently not available."}, true},
+        {{0, "1) Backup  2) Quit"}, true},
+        {{255, "ssh: connect to host web port 22: Connection refused"}, false},
+        {{packages::failedCount, ".bashrc: line 3: /var/log/me: Permission denied"}, false},
+        {{-1, ""}, false}, // it was too slow
+    };
+    for (const Case& example : cases)
+        EXPECT_EQ(UpdateChecker::isRefusal(example.result), example.isRefusal) << example.result.output;
 }
 
 TEST(UpdateChecker, showsNothingOfServersThatItMayNotAsk) {
