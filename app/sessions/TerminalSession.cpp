@@ -58,11 +58,13 @@ bool isForSsh(const SentInput& sent, const SessionScreen& screen, const SshTermi
     return sent.lines.size() < 2 && row.starts_with('(') && row.substr(0, row.find(' ')).contains('@');
 }
 
-/// Like "apt full-upgrade" or "dnf update". What else has such a word does no harm.
+/// Like "dnf up", or "apt upg" while a distant shell still has to show the rest. What else has such a word
+/// does no harm.
 bool mayUpgrade(const SentInput& sent, const SessionScreen& screen) {
+    constexpr std::string_view words[] = {" apt", " dnf", "upgrade", "update"};
     return std::ranges::any_of(sent.lines, [&](const std::optional<std::string>& typed) {
-        const std::string& line = typed ? *typed : screen.line;
-        return line.contains("upgrade") || line.contains("update");
+        const std::string line = " " + (typed ? *typed : screen.line);
+        return std::ranges::any_of(words, [&](std::string_view word) { return line.contains(word); });
     });
 }
 

@@ -146,6 +146,10 @@ TEST_F(TerminalSessionTest, tellsOfLinesThatMayUpgradePackages) {
     waitForText(*session, "-y\nready> echo $((6 * 8)) apt full-upgrade -y");
     session->view().send("\r");
     EXPECT_EQ(told, 2);
+    session->view().send("apt upg");
+    waitForText(*session, "ready> apt upg");
+    session->view().send("\t\r"); // the rest is still to come
+    EXPECT_EQ(told, 3);
 }
 
 TEST_F(TerminalSessionTest, canBeStartedAgainAfterAnyEnd) {
