@@ -46,6 +46,18 @@ bool SSHTerminalView::showsPickList(CursorPlace cursor) const {
     return terminal()->terminalLock.withLock([&] { return tidewell::showsPickList(*terminal(), cursor); });
 }
 
+bool SSHTerminalView::isCursorBelowText() const {
+    return terminal()->terminalLock.withLock([&] {
+        cobaltine::Buffer& buffer = terminal()->buffer();
+        for (std::int64_t row = buffer.y() + 1; row < buffer.rows(); ++row) {
+            const std::int64_t length = buffer.lines()[buffer.yBase() + row].trimmedLength(buffer.cols());
+            const bool isStatus = row == buffer.rows() - 1 && length == buffer.cols();
+            if (length > 0 && !isStatus) return false;
+        }
+        return true;
+    });
+}
+
 QRect SSHTerminalView::linePlace() const {
     const auto caret = liveCaretRect();
     if (!caret) return {};

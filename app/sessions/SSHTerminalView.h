@@ -35,6 +35,8 @@ class SSHTerminalView final : public cobaltine::LocalProcessTerminalView {
     SessionScreen screen(const SessionScreen::PromptTest& beginsWithPrompt = {},
                          std::int64_t longest = SessionScreen::longestCommand) const;
     bool showsPickList(CursorPlace cursor) const;
+    /// Nothing stands below the cursor, but for a status that fills the last row, as in tmux.
+    bool isCursorBelowText() const;
     /// Where the line at the cursor stands, in the widget. Empty where that can't be told.
     QRect linePlace() const;
     SshTerminalUse sshTerminalUse() const;

@@ -52,6 +52,8 @@ struct SessionScreen {
     bool asksForSecret() const;
     /// The cursor stands right behind something that looks like a shell's prompt.
     bool isAtPrompt() const;
+    /// The same with a blank in between, which progress that stands at "45%" doesn't have.
+    bool waitsAtPrompt() const { return isAtPrompt() && beforeCursor().ends_with(' '); }
     /// What is typed stands between a prompt and the cursor, whole.
     bool showsAtPrompt(std::string_view typed) const;
     /// How much of what is typed stands before the cursor: all of it, or its end where a pager took the first

@@ -55,7 +55,7 @@ void TabStrip::refresh() {
             auto* chip = new TabChip(session.id(), QString::fromStdString(session.name()), widget());
             connect(chip, &QAbstractButton::clicked, this, [this, id = chip->id] { sessions_.select(id); });
             connect(&chip->cross(), &QAbstractButton::clicked, this,
-                    [this, id = chip->id] { sessions_.close(id); });
+                    [this, id = chip->id] { sessions_.closeForUser(id); });
             layout->insertWidget(static_cast<int>(i), chip);
             chip->show();
             chips_.push_back(chip);

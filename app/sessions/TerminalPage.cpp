@@ -77,7 +77,7 @@ struct TerminalPage::Parts {
         case PageCommand::newSession: return ui.setQuickConnect(true);
         case PageCommand::closeTab:
             // Held a moment too long, the keys would close one tab after another.
-            if (session && !platform::KeyRepeat::isOn()) sessions.close(session->id());
+            if (session && !platform::KeyRepeat::isOn()) sessions.closeForUser(session->id());
             return;
         case PageCommand::nextTab: return sessions.selectAdjacent(1);
         case PageCommand::previousTab: return sessions.selectAdjacent(-1);

@@ -152,6 +152,20 @@ void TerminalSession::answerClipboard(bool isAllowed) {
     changed.notify();
 }
 
+bool TerminalSession::isBusy() const {
+    if (state_.kind != SessionState::Kind::connected) return false;
+    if (start_.command) return true; // in a shell's place
+    const SessionScreen screen = view_->screen();
+    const bool mayWait = view_->knowsPastes() || screen.waitsAtPrompt();
+    if (screen.isAlternate) { // a shell may wait in a tmux, which lives on without the tab
+        const std::string_view row = screen.beforeCursor().substr(screen.row);
+        const bool isBehindPrompt = row.ends_with(' ') && !platform::trimmed(row).empty();
+        return !mayWait || !isBehindPrompt || !view_->isCursorBelowText();
+    }
+    const bool hasBegun = marksPastes_ || commandTimer_.isRunning();
+    return hasBegun && !mayWait && !input_.recalledLine().beginsWithPrompt(screen.line);
+}
+
 void TerminalSession::start() {
     const auto self = weak_from_this();
     view_->setProcessOutputHandler([reaction = OutputReaction(helpers_.mainQueue, [self] {
@@ -222,7 +236,7 @@ void TerminalSession::handleOutput() {
 
     const SshTerminalUse ssh = view_->sshTerminalUse();
     if (state_.kind == SessionState::Kind::connecting && ssh.isRaw) {
-        hasShell_ = hasSettled_ = false;
+        hasShell_ = hasSettled_ = marksPastes_ = false;
         connectionCheck_.arm(Clock::now() + settledTime);
         setState({.kind = SessionState::Kind::connected});
     }
@@ -233,6 +247,7 @@ void TerminalSession::handleOutput() {
 
 void TerminalSession::noteSent(const SentInput& sent, const SessionScreen& screen) {
     if (sent.startsCommand) commandTimer_.begin(Clock::now());
+    marksPastes_ = marksPastes_ || (!screen.isAlternate && view_->knowsPastes());
     if (onUpgrade && mayUpgrade(sent, screen)) onUpgrade();
     const bool isConnecting = state_.kind == SessionState::Kind::connecting;
     if (!isConnecting || !isForSsh(sent, screen, view_->sshTerminalUse())) passwords_.typed(screen, sent);
@@ -257,9 +272,7 @@ void TerminalSession::checkPromptReturned() {
 void TerminalSession::checkStillConnected() {
     if (state_.kind != SessionState::Kind::connected) return;
     hasSettled_ = true;
-    // Older shells ask for no marks around pastes. Progress that stands at "45%" has no space behind it.
-    const SessionScreen screen = view_->screen();
-    hasShell_ |= screen.isAtPrompt() && screen.beforeCursor().ends_with(' ');
+    hasShell_ |= view_->screen().waitsAtPrompt(); // older shells ask for no marks around pastes
     tellOfLogin();
 }
 

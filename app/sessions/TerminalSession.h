@@ -72,6 +72,9 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     bool asksForClipboard() const { return clipboardAnswer_ != nullptr; }
     void answerClipboard(bool isAllowed);
 
+    /// Something runs there that ends with the tab, and no shell waits for a command.
+    bool isBusy() const;
+
     /// When something was last typed.
     platform::BootClock::time_point lastInput() const { return lastInput_; }
 
@@ -126,8 +129,9 @@ class TerminalSession final : public std::enable_shared_from_this<TerminalSessio
     platform::Timer promptCheck_;
     platform::Timer connectionCheck_;
     platform::Timer answerCheck_;
-    bool hasSettled_ = false; ///< the latest login has lasted for a moment
-    bool hasShell_ = false;   ///< it is sure to have one
+    bool hasSettled_ = false;  ///< the latest login has lasted for a moment
+    bool hasShell_ = false;    ///< it is sure to have one
+    bool marksPastes_ = false; ///< its prompt asks for that, and each command takes it back
     InputFilter input_;
     const std::unique_ptr<Delegate> delegate_;
     const std::unique_ptr<SSHTerminalView> view_; ///< the page shows it, but lets go of it first

@@ -98,6 +98,12 @@ void TerminalSessions::closeAll() {
     completer_ = {};
 }
 
+void TerminalSessions::closeForUser(const platform::Uuid& id) {
+    const auto found = std::ranges::find(sessions_, id, &TerminalSession::id);
+    if (askToClose && found != sessions_.end() && (*found)->isBusy()) return askToClose(**found);
+    close(id);
+}
+
 void TerminalSessions::select(const platform::Uuid& id) {
     const bool isOpen = std::ranges::find(sessions_, id, &TerminalSession::id) != sessions_.end();
     if (selected_ == id || !isOpen) return;

@@ -33,6 +33,9 @@ class TerminalSessions {
     void close(const platform::Uuid& id);
     /// And forgets what was typed there.
     void closeAll();
+    /// Closes the tab, but where something runs it leaves that to `askToClose`.
+    void closeForUser(const platform::Uuid& id);
+    std::function<void(const TerminalSession&)> askToClose;
 
     const std::vector<std::shared_ptr<TerminalSession>>& sessions() const { return sessions_; }
     /// None when no tab is open.

@@ -1,11 +1,11 @@
 #include "app/shell/Question.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 
 namespace tidewell {
 
 Question::Question(const QString& title, const QString& text, const QString& verb,
-                   std::function<void()> action)
+                   std::function<void()> action, Keyboard keyboard)
     : Panel(title, 440), action_(std::move(action)) {
     setEdge(&ThemeColors::danger);
     wrapTitle(); // names differ at their ends
@@ -15,7 +15,9 @@ Question::Question(const QString& title, const QString& text, const QString& ver
     content().addWidget(words);
     content().addSpacing(20);
     cancel_ = &addCancel();
-    for (Button* button : {cancel_, &setMain(verb, Button::Kind::danger)}) button->installEventFilter(this);
+    Button* main = &setMain(verb, Button::Kind::danger);
+    first_ = keyboard == Keyboard::onVerb ? main : cancel_;
+    for (Button* button : {cancel_, main}) button->installEventFilter(this);
 }
 
 void Question::accept() {
@@ -30,8 +32,11 @@ void Question::paintEvent(QPaintEvent* event) {
 }
 
 bool Question::eventFilter(QObject* watched, QEvent* event) {
-    const bool isMeantForOthers = event->type() == QEvent::KeyPress && !timeToSee_.isOver();
-    return isMeantForOthers || Panel::eventFilter(watched, event);
+    if (event->type() != QEvent::KeyPress) return Panel::eventFilter(watched, event);
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    const bool isText = !key.text().trimmed().isEmpty() && key.text().front().isPrint();
+    if (isText && !key.isAutoRepeat()) cancel_->setFocus(); // a blank or a Return may follow
+    return !timeToSee_.isOver() || Panel::eventFilter(watched, event);
 }
 
 } // namespace tidewell

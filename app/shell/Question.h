@@ -7,14 +7,16 @@ namespace tidewell {
 
 /// Asks once before something that can't be undone. The button says what it does.
 ///
-/// Whoever types on when it comes up doesn't agree: the keyboard stands on "Отмена", and no key does anything
-/// before the question has been seen.
+/// Whoever types on when it comes up doesn't agree: no key does anything before the question has been seen,
+/// and the keyboard stands on "Отмена". Where little is lost it does so only after the first letter.
 class Question final : public Panel {
   public:
-    Question(const QString& title, const QString& text, const QString& verb, std::function<void()> action);
+    enum class Keyboard { onCancel, onVerb };
+    Question(const QString& title, const QString& text, const QString& verb, std::function<void()> action,
+             Keyboard keyboard = Keyboard::onCancel);
 
     void accept() override;
-    QWidget* firstInput() const override { return cancel_; }
+    QWidget* firstInput() const override { return first_; }
 
   protected:
     void paintEvent(QPaintEvent* event) override;
@@ -23,6 +25,7 @@ class Question final : public Panel {
 
   private:
     Button* cancel_ = nullptr;
+    Button* first_ = nullptr;
     TimeToSee timeToSee_;
     std::function<void()> action_;
 };

@@ -131,7 +131,7 @@ class Sidebar::SessionEntry final : public Entry {
         : Entry(QString::fromStdString(session.name()), 44),
           close_(new Button(Icon::close, tr("Закрыть вкладку"), this)) {
         const platform::Uuid id = session.id();
-        connect(close_, &Button::clicked, this, [&sessions, id] { sessions.close(id); });
+        connect(close_, &Button::clicked, this, [&sessions, id] { sessions.closeForUser(id); });
         close_->setFocusPolicy(Qt::NoFocus);
         close_->hide();
     }

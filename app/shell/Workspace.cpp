@@ -3,6 +3,7 @@
 #include "app/shell/EmptyPage.h"
 #include "app/shell/KeysPage.h"
 #include "app/shell/PageHeader.h"
+#include "app/shell/Question.h"
 #include "app/shell/QuickConnect.h"
 #include "app/shell/ScreenReader.h"
 #include "app/shell/ServersPage.h"
@@ -58,6 +59,12 @@ Workspace::Workspace(const Tools& tools)
     whole->addWidget(desk_);
 
     sidebar_->settingsWanted = [this] { showSettings(); };
+    tools.sessions.askToClose = [this](const TerminalSession& session) {
+        panels_->open(std::make_unique<Question>(
+            tr("Закрыть вкладку «%1»?").arg(QString::fromStdString(session.name())),
+            tr("В ней ещё работает программа. Она прервётся."), tr("Закрыть"),
+            [this, id = session.id()] { services_.sessions.close(id); }, Question::Keyboard::onVerb));
+    };
     subscriptions_ = {tools.ui.changed.subscribe([this] { followState(); }),
                       tools.sessions.changed.subscribe([this] { followSessions(); })};
     showPage();

@@ -95,10 +95,13 @@ TEST_F(TerminalSessionTest, tellsOfALoginThatLastsUnlessTheTabIsForACommand) {
     const auto forCommand = open({}, {.launch = launch, .reconnectLaunch = launch, .command = "sleep 100"});
     forCommand->onConnected = [&](bool) { told += "command "; };
     waitFor(*forCommand, Kind::connected);
+    EXPECT_TRUE(forCommand->isBusy());
     forCommand->view().terminate();
     waitFor(*forCommand, Kind::closed);
+    EXPECT_FALSE(forCommand->isBusy());
     forCommand->reconnect();
     waitFor(*forCommand, Kind::connected);
+    EXPECT_FALSE(forCommand->isBusy()) << "a shell has its place";
     const auto session = open({}, {.launch = launch, .reconnectLaunch = launch});
     session->onConnected = [&](bool) { told += "shell "; };
     waitUntil([&] { return !told.empty(); });
@@ -150,6 +153,40 @@ TEST_F(TerminalSessionTest, tellsOfLinesThatMayUpgradePackages) {
     waitForText(*session, "ready> apt upg");
     session->view().send("\t\r"); // the rest is still to come
     EXPECT_EQ(told, 3);
+}
+
+TEST_F(TerminalSessionTest, isBusyUntilAShellWaitsForACommand) {
+    const std::string marks = "\\033[?2004h", noMarks = "\\033[?2004l", fullScreen = "\\033[?1049h\\033[H";
+    const std::string status = "\\033[99H[0] 0:bash\\033[999G:\\033[H";
+    const std::string mode = "\\0337\\033[99H-- INSERT --\\0338";
+    const struct {
+        std::string prompt, shownThen;
+        bool isBusy;
+    } cases[] = {
+        {marks + "~ ❯ ", marks + "~ ❯ ", false},
+        {marks + "~ ❯ ", noMarks + "Reading... 45%%", true},
+        {marks + "~ ❯ ", noMarks + "/ # ", false}, // a plain shell inside
+        {"~ $ ", "working", true},                 // an older shell
+        {"~ $ ", "~ $ ", false},
+        {"~ ❯ ", "~ ✗ ", false}, // nothing tells
+        {marks + "~ ❯ ", fullScreen + "text", true},
+        {marks + "~ ❯ ", fullScreen + "typed " + mode, true},
+        {marks + "~ ❯ ", fullScreen + status + "~ ❯ ", false}, // in tmux
+        {marks + "~ ❯ ", fullScreen + status + noMarks + "working ", true},
+    };
+    for (const auto& [prompt, shownThen, isBusy] : cases) {
+        const auto session =
+            openScript(afterLogin("printf '" + prompt + "'; head -c1; head -c1 >/dev/null; printf '\\r\\n" +
+                                  shownThen + "\\033]2;done\\a'; cat"));
+        waitFor(*session, Kind::connected);
+        waitForText(*session, "~ ");
+        EXPECT_FALSE(session->isBusy()) << prompt;
+        session->view().send("x");
+        waitUntil([&] { return session->view().screen().beforeCursor().ends_with(" x"); });
+        session->view().send("\r");
+        waitUntil([&] { return session->title() == "done"; });
+        EXPECT_EQ(session->isBusy(), isBusy) << prompt << shownThen;
+    }
 }
 
 TEST_F(TerminalSessionTest, canBeStartedAgainAfterAnyEnd) {

@@ -1,3 +1,4 @@
+#include "app/sessions/SSHTerminalView.h"
 #include "app/shell/ScreenReader.h"
 #include "app/shell/ScrollArea.h"
 #include "app/shell/TimeToSee.h"
@@ -770,6 +771,28 @@ TEST(MainWindow, deletesNothingForWhoeverTypesOn) {
     test.pressKeyUntil(Qt::Key_Tab, [&] { return QApplication::focusWidget() == test.find("Удалить"); });
     TestWindow::pressKey(Qt::Key_Return);
     EXPECT_EQ(machine.store.phase(), Phase::setup);
+}
+
+TEST(MainWindow, closesABusyTabForNobodyWhoTypesOn) {
+    const VaultData vault{.hosts = {hostNamed("web-01")}};
+    OpenVault machine(vault);
+    TestWindow test(machine);
+    test.sessions.open(vault.hosts.front());
+    test.ui.setPage(UIState::Page::terminal);
+    const auto ask = [&] { test.sessions.askToClose(*test.sessions.current()); };
+    const auto isAsked = [&] { return test.find("Закрыть вкладку «web-01»?") != nullptr; };
+    ask();
+    test.pressKeyUntil(Qt::Key_Escape, [&] { return !isAsked(); });
+    EXPECT_EQ(QApplication::focusWidget(), &test.sessions.current()->view());
+
+    ask();
+    QTest::keyClicks(QApplication::focusWidget(), ":wq"); // and a Return, meant for the editor
+    test.pressKeyUntil(Qt::Key_Return, [&] { return !isAsked(); });
+    ASSERT_FALSE(test.sessions.sessions().empty());
+
+    ask();
+    test.pressKeyUntil(Qt::Key_Return, [&] { return !isAsked(); });
+    EXPECT_TRUE(test.sessions.sessions().empty());
 }
 
 TEST(MainWindow, findsItselfLockedByTheFirstKeyAfterALongSleep) {
