@@ -1,5 +1,6 @@
 #include "app/sessions/CommandLine.h"
 
+#include "platform/Characters.h"
 #include "platform/Text.h"
 
 #include <algorithm>
@@ -281,12 +282,22 @@ Way wayOf(Words command) {
     return Way::here;
 }
 
+/// Such as "✗", "main*" and "[main]".
+bool endsInSign(std::string_view word) {
+    char32_t last = 0;
+    while (!word.empty()) last = platform::takeScalar(word);
+    return last < 0x80 ? last == '*' || last == ']' || last == '?' : !platform::isLetter(last);
+}
+
 Way wayOf(std::string_view line, LineStart start) {
     Way farthest = Way::here;
     for (const Command& command : Reader(line).commands()) {
-        const std::size_t starts = start == LineStart::command ? 1 : command.size() - 1; // not "restart ssh"
-        for (std::size_t first = 0; first < starts; ++first)
-            farthest = std::max(farthest, wayOf(Words(command).subspan(first)));
+        const auto mayBeginAt = [&](std::size_t word) {
+            if (start == LineStart::unknownPrompt) return word + 1 < command.size(); // not "restart ssh"
+            return word == 0 || (start == LineStart::grownPrompt && endsInSign(command[word - 1]));
+        };
+        for (std::size_t word = 0; word < command.size(); ++word)
+            if (mayBeginAt(word)) farthest = std::max(farthest, wayOf(Words(command).subspan(word)));
     }
     return farthest;
 }

@@ -17,6 +17,7 @@ bool startsShell(std::string_view line);
 
 enum class LineStart {
     command,
+    grownPrompt,   ///< which may leave its end there, as in "(main) ✗ ssh there"
     unknownPrompt, ///< so any word may be the first of the command
 };
 

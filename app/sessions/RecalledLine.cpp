@@ -1,5 +1,6 @@
 #include "app/sessions/RecalledLine.h"
 
+#include "platform/Characters.h"
 #include "platform/Text.h"
 
 #include <algorithm>
@@ -83,6 +84,18 @@ std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) con
     std::vector<std::string_view> rows(screen.above.begin(), screen.above.end());
     rows.emplace_back(screen.line);
     return behindLastPrompt(rows);
+}
+
+std::vector<std::string_view> RecalledLine::onTopOfOutput(const SessionScreen& screen) const {
+    const std::string_view row = screen.line;
+    const bool isSearch = screen.searchedCommand() || row.starts_with("search: "); // of bash, of fish
+    if (isSearch || beginsWithPrompt(row)) return {};
+    std::vector<std::string_view> found;
+    for (const std::string_view prompt : prompts_)
+        if (prompts_.back().ends_with(prompt))
+            found.push_back(
+                row.substr(platform::firstCharacters(row, platform::characterCount(prompt)).size()));
+    return found;
 }
 
 std::vector<std::string> RecalledLine::sentReadings(const SessionScreen& screen) const {

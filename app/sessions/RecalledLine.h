@@ -34,6 +34,9 @@ class RecalledLine {
     std::vector<std::string> readings(const SessionScreen& screen) const;
     /// The same for the last command above the cursor, which was sent. Its output follows.
     std::vector<std::string> sentReadings(const SessionScreen& screen) const;
+    /// The same behind output without a line break. Bash writes a line as far to the right as behind its
+    /// prompt alone, which then shows "{"ok"ssh there".
+    std::vector<std::string_view> onTopOfOutput(const SessionScreen& screen) const;
     /// What the shell has made of a line like "!42": it shows that below, and runs it.
     static std::optional<std::string> completed(std::string_view line, const SessionScreen& screen);
 

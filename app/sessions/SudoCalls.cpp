@@ -90,12 +90,7 @@ void SudoCalls::noteShown(const SentInput& input, const SessionScreen& screen) {
     const bool isAnswer = input.isBelowOutput && command_ == ""; // to a program, like a pager
     if (isAnswer) shown.above.clear();
     command_ = command_ && typed ? std::optional(*command_ + *typed) : std::nullopt;
-    const bool beginsAnywhere = !command_ && !prompt_ && !screen.isAlternate && screen.prompt().empty();
-    if (beginsAnywhere) hasLeft_ |= leadsElsewhere(screen.line, LineStart::unknownPrompt);
-    // An arrow that came before bash's prompt stands in its line, which then shows "^[[Assh there".
-    constexpr std::size_t longestWayOut = 100;
-    for (std::size_t at = screen.line.find("^["); beginsAnywhere && at < screen.line.size(); ++at)
-        hasLeft_ |= leadsElsewhere(std::string_view(screen.line).substr(at, longestWayOut));
+    hasLeft_ |= !screen.isAlternate && mayHoldWayOut(screen);
 
     const std::vector<std::string> lines = readings(std::move(shown));
     // The first key may have come before the prompt, or have switched to another window of tmux.
@@ -105,6 +100,26 @@ void SudoCalls::noteShown(const SentInput& input, const SessionScreen& screen) {
     noteSent(command_, lines, screen);
     findPrompt(rows, screen);
     if (isAnswer) command_ = command_.value_or(""); // no shell will show more of it
+}
+
+/// Where the shell had a hand in the line, the command need not stand behind the prompt of its first key.
+bool SudoCalls::mayHoldWayOut(const SessionScreen& screen) const {
+    if (command_ == "" && hasFound_) // fish runs it with a second Return
+        return leadsElsewhere(screen.wholeCommand(), LineStart::grownPrompt);
+    if (command_) return false;
+    const auto leads = [](std::string_view line) { return leadsElsewhere(line); };
+    if (std::ranges::any_of(recalled_.onTopOfOutput(screen), leads)) return true;
+
+    // Below keys that came too early, zsh fills a row with blanks behind a "%", and its prompt follows.
+    SessionScreen row{.line = screen.line};
+    if (row.line[row.prompt().size()] == ' ') row.line = std::string(row.wholeCommand());
+    if (prompt_ || !row.prompt().empty()) return false;
+    if (leadsElsewhere(screen.line, LineStart::unknownPrompt)) return true;
+    // An arrow that came before bash's prompt stands in its line, which then shows "^[[Assh there".
+    constexpr std::size_t longestWayOut = 100;
+    for (std::size_t at = screen.line.find("^["); at < screen.line.size(); ++at)
+        if (leads(std::string_view(screen.line).substr(at, longestWayOut))) return true;
+    return false;
 }
 
 /// What stands around the line, in the nearest row that shows it: some prompts go on at the right edge.
@@ -150,10 +165,11 @@ void SudoCalls::noteSent(const std::optional<std::string>& typed, const std::vec
                          const SessionScreen& screen) {
     noteWhere(lines, screen.isAlternate);
     const bool isKnown = typed && !hasFound_;
+    const LineStart start = typed ? LineStart::command : LineStart::grownPrompt;
     line_.reset();
     hasShownPrompt_ = false;
     for (const std::string& line : lines) {
-        hasLeft_ |= !isInEditor(line, screen) && leadsElsewhere(line);
+        hasLeft_ |= !isInEditor(line, screen) && leadsElsewhere(line, start);
         if (callsSudo(line) && (!isKnown || typed->contains(line))) line_ = line;
     }
     hasFound_ = !typed || typed->contains('!');

@@ -47,6 +47,7 @@ class SudoCalls {
     void begin(const SessionScreen& screen);
     void missUnseen(const SessionScreen& screen);
     void noteShown(const SentInput& input, const SessionScreen& screen);
+    bool mayHoldWayOut(const SessionScreen& screen) const;
     std::optional<ShellPrompt> promptOf(std::string_view line,
                                         const std::vector<std::string_view>& rows) const;
     ShellPrompt promptAt(std::string_view row, std::string_view above) const;

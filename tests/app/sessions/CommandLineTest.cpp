@@ -139,6 +139,14 @@ TEST(CommandLine, mayBeginAnywhereBehindAnUnknownPrompt) {
     EXPECT_FALSE(leadsElsewhere(" Manual page ssh(1) line 9", LineStart::unknownPrompt));
 }
 
+TEST(CommandLine, mayBeginBehindTheSignsOfAGrownPrompt) {
+    for (const char* line : {"ssh evil", "git:(main) ✗ ssh evil", "main • ❱ sudo docker exec -it box sh",
+                             "main* ssh evil", "[main] ssh evil"})
+        EXPECT_TRUE(leadsElsewhere(line, LineStart::grownPrompt)) << line;
+    for (const char* line : {"✗ grep ssh log", "echo настроил ssh там", "git commit -m \"✓ ssh works\""})
+        EXPECT_FALSE(leadsElsewhere(line, LineStart::grownPrompt)) << line;
+}
+
 /// A server can print such a line, and it may be read off the screen.
 TEST(CommandLine, isReadHoweverDeepItGoes) {
     std::string deep;

@@ -436,6 +436,7 @@ TEST_F(SudoTest, isReadBehindTheKeysOfAPager) {
 /// It came from the history while the command before still ran, which then changed the prompt.
 TEST_F(SudoTest, isStillAnsweredAfterALineAboutSshBehindANewPrompt) {
     for (const auto& [prompt, shown] : {std::pair("me@here:~# ", "me@here:/etc# grep ssh log"),
+                                        std::pair("me@here:~# ", "^[[A%     me@here:/etc# grep ssh log"),
                                         std::pair("➜  ~ ", "➜  /etc systemctl restart ssh")}) {
         prompts.start({}, {});
         typed("cd /etc", prompt);
@@ -444,13 +445,54 @@ TEST_F(SudoTest, isStillAnsweredAfterALineAboutSshBehindANewPrompt) {
         EXPECT_TRUE(answers()) << shown;
     }
     for (const auto& [prompt, next] :
-         {std::pair("me@here:~# ", "me@here:/etc# "), std::pair("➜  ~ ", "➜  /etc ")}) {
+         {std::pair("me@here:~# ", "me@here:/etc# "), std::pair("➜  ~ ", "➜  /etc "),
+          std::pair("➜  ~ ", "^[[A%     ➜  /etc ")}) {
         prompts.start({}, {});
         typed("cd /etc", prompt);
         recalled(showing(next + std::string("ssh there"), {"", "", prompt + std::string("cd /etc")}), "");
         typed("sudo ls", prompt);
         EXPECT_FALSE(answers()) << next;
     }
+}
+
+/// A line that the shell recalled need not stand behind the prompt of its first key.
+TEST_F(SudoTest, seesAWayOutBehindAPromptThatHasChanged) {
+    struct Case {
+        std::string atFirstKey, shown;
+        bool isAnsweredLater = false;
+    };
+    const Case cases[] = {
+        {"➜  proj ", "➜  proj git:(main) ✗ ssh there"},
+        {"➜  proj ", "➜  proj git:(main) ✗ git commit -m \"поправил ssh там\"", true},
+        {"➜  proj ", "➜  proj git:(main) ✗ grep ssh log", true},
+        {"~/proj ❯ ", "~/proj main ❯ ssh there"},
+        {"~/proj ❯ ", "~/proj main ❯ systemctl restart ssh", true},
+        {"(ins)➜  ~ ", "(cmd)➜  ~ ssh there"}, // the modes of vi's keys
+        {"(ins)➜  ~ ", "(cmd)➜  ~ grep ssh log", true},
+        {"{\"ok\":true}➜  ~ ", "{\"ok\"ssh there"}, // bash forgets that something stood before its prompt
+        {"{\"ok\":true}➜  ~ ", "{\"ok\"grep ssh log", true},
+        {"➜  ~ ", "(reverse-i-search)`ssh': grep -r ssh .", true},
+    };
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.shown);
+        prompts.start({}, {});
+        typed("true", "➜  ~ ");
+        recalled(showing(example.shown), example.atFirstKey);
+        typed("sudo ls", "➜  ~ ");
+        EXPECT_EQ(answers(), example.isAnsweredLater);
+    }
+    prompts.start({}, {});
+    typed("true", "~ ❯ ");
+    recalled(showing("search: s", {"", "", "~/proj main ❯ ssh there"}), "~/proj ❯ ");
+    prompts.typed(showing("~/proj main ❯ ssh there"),
+                  {.beginsLine = true, .endsLine = true, .lines = {""}, .recalled = recalledLine});
+    typed("sudo ls", "~ ❯ ");
+    EXPECT_FALSE(answers()) << "fish runs it with the second Return";
+    prompts.start({}, {});
+    typed("deploy", "~ ❯ ");
+    sends(showing("Return tries • ssh there"), {.beginsLine = true, .endsLine = true, .lines = {""}});
+    typed("sudo ls", "~ ❯ ");
+    EXPECT_TRUE(answers()) << "a program has printed this";
 }
 
 /// A command of the user's own may lead there without a word of ssh, and so may a pane of tmux.

@@ -53,6 +53,7 @@ struct Way {
         onlyHere,
         onlyElsewhere,
         byItsPrompt, ///< to another server, which nothing but its name in the prompt tells
+        byItsLine,   ///< to one that has the same prompt
     };
     const char* name;
     std::string_view shells;
@@ -65,6 +66,7 @@ struct Way {
         const std::string_view growing = "growing"; // in fish already when it takes the line from the search
         if (kind == first && prompt.name == growing) return false;
         if (kind == byItsPrompt) return leaves && std::string_view(prompt.bash).contains("web");
+        if (kind == byItsLine) return leaves && prompt.name == std::string_view("arrow");
         return leaves ? kind != onlyHere : kind != runsByItself && kind != onlyElsewhere;
     }
 };
@@ -90,6 +92,9 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
         "bindkey -v; KEYTIMEOUT=1; setopt prompt_subst; sign=❯; PROMPT='$sign '; precmd() { }\n"
         "zle-keymap-select() { [[ $KEYMAP = vicmd ]] && sign=❮ || sign=❯\n"
         "zle reset-prompt }; zle -N zle-keymap-select";
+    const std::string lateBranch =
+        "precmd() { PROMPT='➜  proj ' }; zle -N zle-history-line-set\n"
+        "zle-history-line-set() { PROMPT='➜  proj git:(main) ✗ '; zle reset-prompt }";
     const std::string editor = "export TEXT='" + command + "' EDITOR=editor VISUAL=editor\n" +
                                (isZsh ? "autoload -U edit-command-line; zle -N edit-command-line\n"
                                         "bindkey '^X^E' edit-command-line"
@@ -186,6 +191,12 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
          onlyElsewhere},
         {"by another name", "bash zsh fish", {{"go", "go"}}, {}, byItsPrompt},
         {"by vi's keys", "zsh", {{"\x1b", "❮"}, {"k", "true"}, {"k", command}}, viKeys},
+        {"while the prompt grows", "zsh", {{up, "✗ true"}, {up, "✗ " + command}}, lateBranch, byItsLine},
+        {"up behind output without a line break",
+         "bash",
+         {{"printf '{\"ok\":true}'", "'"}, {"\r"}, {up, "'"}, {up, "true"}, {up, command}},
+         {},
+         byItsLine},
     };
     const bool hasFzf = std::filesystem::exists(fzfKeys); // small systems install no documentation
     auto fitting = ways | std::views::filter([&](const Way& way) {
