@@ -109,7 +109,8 @@ constexpr std::string_view shellWords[] = {
     "if",   "then", "elif",    "else",    "while",  "until",     "do",  "!",  "{",   "time", "-p",
     "exec", "eval", "command", "builtin", "noglob", "nocorrect", "and", "or", "not", "begin"};
 
-constexpr std::string_view remoteShells[] = {"ssh", "slogin", "autossh", "mosh", "telnet", "lxc-attach"};
+constexpr std::string_view remoteShells[] = {"ssh",        "slogin", "autossh", "mosh",  "telnet",
+                                             "lxc-attach", "et",     "rsh",     "rlogin"};
 
 struct Door {
     std::string_view program;
@@ -122,6 +123,9 @@ constexpr Door doors[] = {
     {"machinectl", "shell"}, {"machinectl", "login"},    {"vagrant", "ssh"},
     {"lxc", "exec"},         {"lxc", "shell"},           {"incus", "exec"},
     {"incus", "shell"},      {"virsh", "console"},       {"pct", "enter"},
+    {"oc", "rsh"},           {"aws", "start-session"},   {"gcloud", "ssh"},
+    {"oc", "exec"},          {"aws", "execute-command"}, {"az", "ssh"},
+    {"tsh", "ssh"},          {"minikube", "ssh"},        {"multipass", "shell"},
 };
 
 /// A program whose arguments are a command with its own.
@@ -132,9 +136,10 @@ struct Launcher {
 };
 
 constexpr Launcher launchers[] = {
-    {"sudo", "CDRTUghprtu"}, {"doas", "Cu"},      {"env", "Cu"},  {"nohup", ""},
-    {"nice", "n"},           {"ionice", "cn"},    {"setsid", ""}, {"stdbuf", "eio"},
-    {"timeout", "ks", 1},    {"sshpass", "Pdfp"}, {"watch", "n"}, {"xargs", "EILPadns"},
+    {"sudo", "CDRTUghprtu"}, {"doas", "Cu"},       {"env", "Cu"},         {"nohup", ""},
+    {"nice", "n"},           {"ionice", "cn"},     {"setsid", ""},        {"stdbuf", "eio"},
+    {"timeout", "ks", 1},    {"sshpass", "Pdfp"},  {"watch", "n"},        {"xargs", "EILPadns"},
+    {"torsocks", "Papu"},    {"proxychains", "f"}, {"proxychains4", "f"}, {"k3s", ""},
 };
 
 constexpr std::string_view longValueOptions[] = {"--user",   "--group",    "--chdir",   "--host",

@@ -74,6 +74,12 @@ const LineCase lines[] = {
     {":!ssh evil", elsewhere}, // out of an editor
     {"docker run -itv /a:/b image", elsewhere},
     {"incus exec box sh", elsewhere},
+    {"et evil", elsewhere},
+    {"gcloud compute ssh evil --zone a", elsewhere},
+    {"aws ssm start-session --target i-1", elsewhere},
+    {"oc -n far rsh pod", elsewhere},
+    {"proxychains4 -q -f far.conf ssh evil", elsewhere},
+    {"sudo k3s kubectl exec -it pod -- sh", both},
     {"sudo ssh evil", both},
     {"sudo -nu joe ssh evil", both},
     {"sudo --user joe -- ssh evil", both},
@@ -98,6 +104,9 @@ const LineCase lines[] = {
     {"docker compose up -d", nothing},
     {"sudoedit /etc/hosts", sudo},
     {"/ssh", nothing},
+    {"gcloud compute os-login ssh-keys list", nothing},
+    {"torsocks curl evil", nothing},
+    {"echo готово ✓ ssh works", nothing},
 };
 
 } // namespace
