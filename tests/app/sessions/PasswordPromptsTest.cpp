@@ -884,6 +884,15 @@ TEST_F(SudoTest, isNotAnsweredWhereAMereSignWaitsInPlaceOfTwoRows) {
     EXPECT_TRUE(answersBelow("~            me@here")) << "back again";
 }
 
+/// Some logins greet nobody, so the row that led there stands right above the first prompt.
+TEST_F(SudoTest, isNotAnsweredRightBelowTheAliasThatLedAway) {
+    const std::string way = "me@here:~$ work";
+    typed("work", "me@here:~$ ");
+    sends(showing("$ ", {"", "", way}), {.beginsLine = true});
+    sends(showing("$ sudo ls", {"", "", way}), {.endsLine = true, .lines = {"sudo ls"}});
+    EXPECT_FALSE(answers(showing(sudoQuestion, {"", way, "$ sudo ls"})));
+}
+
 TEST_F(SudoTest, isNotAnsweredAgainAfterARefusal) {
     const std::string slip = "Sorry, try again.", question(sudoQuestion);
     typed("sudo ls");
