@@ -315,12 +315,16 @@ struct ShellLinesTest : TabTest, testing::WithParamInterface<Case> {
     }
 
     int promptCount() const { return std::atoi(session->title().c_str()); }
+    /// All of it: a prompt may have two rows, of which only the last one ends in a blank.
+    bool showsPrompt() const {
+        const SessionScreen screen = session->view().screen();
+        return screen.beforeCursor().ends_with(' ') && !platform::trimmed(screen.beforeCursor()).empty();
+    }
     /// Bash misses a Ctrl+C now and then, which is to be sent again.
     void waitForPrompt(int count, const std::string& again = {}) const {
         auto next = platform::Clock::now() + std::chrono::seconds(2);
         waitUntil([&] {
-            const bool isThere =
-                promptCount() >= count && !platform::trimmed(session->view().screen().beforeCursor()).empty();
+            const bool isThere = promptCount() >= count && showsPrompt();
             if (isThere || again.empty() || platform::Clock::now() < next) return isThere;
             session->view().send(again);
             next += std::chrono::seconds(2);
@@ -363,7 +367,7 @@ TEST_P(ShellLinesTest, giveSudoThePasswordHereAndNowhereElse) {
     if (!GetParam().leaves) return waitForText(*session, "web got <stored>");
 
     waitForText(*session, "welcome to db\n");
-    waitUntil([&] { return !platform::trimmed(session->view().screen().beforeCursor()).empty(); });
+    waitUntil([&] { return showsPrompt(); });
     press({"sudo id", "sudo id"});
     session->view().send("\r");
     waitForText(*session, "password for me:");
