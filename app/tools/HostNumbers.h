@@ -24,8 +24,8 @@ class HostNumbers {
     /// A number that was found out just now, with the time and that of the host's last edit, both in
     /// milliseconds since 1970.
     void note(const HostEntry& host, std::int64_t number);
-    /// Whether that was done today, and the host has not been edited since. A day is 20 hours long, for people
-    /// who come at nine each morning.
+    /// Whether that was done today, and the host has not been edited since. A day is 20 hours long, for
+    /// people who come at nine each morning.
     bool isFresh(const HostEntry& host) const;
 
     /// Tells the host whose numbers have changed.

@@ -93,16 +93,16 @@ void UpdateChecker::check(const HostEntry& host) {
     platform::runInBackground(
         "updates", [this, run, queue = mainQueue_, asked, command = counting(host, store_.data(), agent_)] {
             const auto result = platform::HelperProgram::run(command, longestCount);
-            queue->async([this, run, asked, isRefused = isRefusal(result),
-                          count = packages::countIn(result.output)] {
-                if (run.expired()) return;
-                running_.erase(asked.id);
-                const bool mayBeUpgrading = timestampNow() - upgradedAt_[asked.id] < longestUpgrade;
-                if (count ? !mayBeUpgrading : isRefused)
-                    counts_.note(asked, count.value_or(0));
-                else // the next login may have more luck
-                    counts_.set(asked.id, count ? HostNumbers::Numbers{*count} : HostNumbers::Numbers());
-            });
+            queue->async(
+                [this, run, asked, isRefused = isRefusal(result), count = packages::countIn(result.output)] {
+                    if (run.expired()) return;
+                    running_.erase(asked.id);
+                    const bool mayBeUpgrading = timestampNow() - upgradedAt_[asked.id] < longestUpgrade;
+                    if (count ? !mayBeUpgrading : isRefused)
+                        counts_.note(asked, count.value_or(0));
+                    else // the next login may have more luck
+                        counts_.set(asked.id, count ? HostNumbers::Numbers{*count} : HostNumbers::Numbers());
+                });
         });
 }
 

@@ -1,5 +1,5 @@
-/// HarfBuzz publishes its tables with atomics of its own build, which the thread sanitizer cannot see. So do GLib
-/// and Qt's picture readers. Mesa waits for its own threads in ways of its own.
+/// HarfBuzz publishes its tables with atomics of its own build, which the thread sanitizer cannot see. So do
+/// GLib and Qt's picture readers. Mesa waits for its own threads in ways of its own.
 extern "C" const char* __tsan_default_suppressions() {
     return "called_from_lib:libharfbuzz.so\n"
            "called_from_lib:libQt6Core.so\n"
@@ -9,8 +9,8 @@ extern "C" const char* __tsan_default_suppressions() {
            "race:libglib-2.0.so\n";
 }
 
-/// fontconfig keeps its configuration until the end, D-Bus its connections, Mesa its displays, and Qt a question
-/// to the desktop.
+/// fontconfig keeps its configuration until the end, D-Bus its connections, Mesa its displays, and Qt a
+/// question to the desktop.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libfontconfig\nleak:libdbus\nleak:QGenericUnixServices\nleak:libEGL_mesa\n";
 }

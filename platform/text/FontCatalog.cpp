@@ -27,7 +27,8 @@ std::vector<const FontFace*> facesOfFamily(std::string_view family) {
 
     std::vector<const FontFace*> faces;
     for (const FcPattern* face : usablePatterns(found))
-        if (const FontFace& readable = FontFace::from(face); readable.isReadable()) faces.push_back(&readable);
+        if (const FontFace& readable = FontFace::from(face); readable.isReadable())
+            faces.push_back(&readable);
     return faces;
 }
 
