@@ -71,11 +71,12 @@ class Registers {
     void define(std::int64_t number, Rgba color) {
         if (number < std::ssize(few_))
             few_[static_cast<std::size_t>(number)] = color;
-        else
+        else if (number <= highest)
             others_[number] = color;
     }
 
   private:
+    static constexpr std::int64_t highest = 0xFFFF; ///< a picture could have millions of definitions
     std::array<Rgba, 1024> few_{};
     std::unordered_map<std::int64_t, Rgba> others_;
 };

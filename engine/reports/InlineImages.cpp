@@ -14,6 +14,7 @@ namespace cobaltine {
 namespace {
 
 using Arguments = std::map<std::string_view, std::string_view>;
+constexpr std::size_t longestArguments = 64 << 10; ///< the name of a file is the longest
 
 /// Up to the first malformed one.
 Arguments parseArguments(std::string_view text) {
@@ -82,7 +83,7 @@ void osciTerm2(Terminal& terminal, Bytes payload) {
     if (key != "File") return terminal.delegate()->iTermContent(terminal, payload);
 
     const std::string_view argumentText = takeField(rest, ':');
-    if (!rest) return;
+    if (!rest || argumentText.size() > longestArguments) return;
     const Arguments arguments = parseArguments(argumentText);
     if (find(arguments, "inline", "0") != "1") return terminal.delegate()->iTermContent(terminal, payload);
     const InlineImageConfiguration& limits = terminal.options().inlineImages;

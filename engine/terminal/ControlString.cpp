@@ -14,11 +14,20 @@ constexpr std::size_t keptCapacity = 1 << 20;
 constexpr std::size_t maximumApcBytes = 65 << 20;
 constexpr std::size_t maximumProgramStatusBytes = 4092;
 constexpr std::size_t maximumObserverBytes = 8197;
+constexpr std::size_t maximumTextBytes = 64 << 10; ///< of titles, paths, colours and the like
 
 constexpr std::uint8_t stringTerminator = 0x9C;
 
 std::string_view textOf(Bytes bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+/// Clipboards, pictures, and marks of a shell that tells the whole command with them. As long as the code is
+/// under way, it may be one of theirs.
+bool mayBeLong(std::string_view text) {
+    constexpr std::string_view codes[] = {"52;", "133;", "1337;", "5522;"};
+    return text.size() < 5 ||
+           std::ranges::any_of(codes, [&](std::string_view code) { return text.starts_with(code); });
 }
 
 std::size_t findControl(Bytes bytes, std::size_t from) {
@@ -136,7 +145,7 @@ std::size_t OscString::limit() const {
     case Kind::forObservers: return std::min(maximumBytes_, maximumObserverBytes);
     case Kind::ordinary: break;
     }
-    return maximumBytes_;
+    return mayBeLong(textOf(string_.bytes())) ? maximumBytes_ : std::min(maximumBytes_, maximumTextBytes);
 }
 
 bool OscString::endsInsideCharacter() const {

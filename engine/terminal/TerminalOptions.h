@@ -34,6 +34,7 @@ struct TerminalOptions {
     platform::Clamped<1> maximumBidiParagraphRows = 500;
     bool initialBidiArrowKeySwap = false;
     std::optional<std::string> featureReport = {}; ///< the answer to OSC 1337's question for capabilities
+    /// Of clipboards and pictures. Titles, paths and the like may have 64 KB.
     std::int64_t maximumOscBytes = 65 << 20;
     bool enableOsc8Hyperlinks = true;
     bool enableRectangularAreaChecksum = false;

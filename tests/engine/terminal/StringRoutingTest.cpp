@@ -31,6 +31,17 @@ TEST(StringRouting, letsTheHostHandleRequestsItself) {
     EXPECT_EQ(*screen->titles.window, "two");
 }
 
+TEST(StringRouting, takesLongTextsOnlyWherePicturesAndClipboardsCome) {
+    Screen screen;
+    std::size_t heard = 0;
+    for (const int code : {2, 52})
+        screen->oscHandlers[code] = [&](Bytes payload) { heard += payload.size(); };
+    const std::string text(100'000, 'x');
+    screen.feed("\033]2;" + text + "\a\033]5");
+    screen.feed("2;" + text + "\a");
+    EXPECT_EQ(heard, text.size());
+}
+
 TEST(StringRouting, handsDeviceControlStringsToTheHostFirst) {
     Screen screen;
     std::string heard;

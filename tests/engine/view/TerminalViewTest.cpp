@@ -213,7 +213,7 @@ TEST(TerminalView, tellsItsOwnerWhatTheTerminalSays) {
     Screen screen;
     std::thread([&] {
         screen.view.feed("\033]2;first\a\033]2;second\a\a\033[c");
-        screen.view.feed("\033]2;" + std::string(5'000'000, 'x') + "\a");
+        screen.view.feed("\033]2;" + std::string(60'000, 'x') + "\a");
     }).join();
     EXPECT_TRUE(screen.owner.heard.empty()) << "it was called on another thread";
     EXPECT_TRUE(runUntil([&] { return screen.owner.has("title " + std::string(1000, 'x')); }));
