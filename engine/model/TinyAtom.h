@@ -20,7 +20,7 @@ struct TinyAtom {
 
     std::uint16_t code = 0;
 
-    /// A new code for the value, or none when all are taken.
+    /// A new code for the value, or none when the table is full.
     static std::optional<TinyAtom> lookup(std::any value);
     static void release(std::uint16_t code);
     void release() const { release(code); }
@@ -44,9 +44,11 @@ class TinyAtom::State {
 
   private:
     static constexpr std::size_t highestCode = 0xFFFE;
+    static constexpr std::size_t mostTextBytes = 32 << 20; ///< ordinary addresses run out of codes first
 
     std::vector<std::any> map_ = std::vector<std::any>(1); ///< by code; nothing stands at 0
     std::deque<std::uint16_t> free_;                       ///< in the order in which they were released
+    std::size_t textBytes_ = 0;
 };
 
 } // namespace cobaltine

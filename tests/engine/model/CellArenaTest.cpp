@@ -156,5 +156,15 @@ TEST(TinyAtom, RunsOutOfCodes) {
     EXPECT_FALSE(table.intern(0));
 }
 
+TEST(TinyAtom, RunsOutOfRoomForLongTexts) {
+    TinyAtom::State table;
+    const std::string text(1 << 20, 'x');
+    for (int code = 1; code <= 32; ++code) ASSERT_TRUE(table.internString(text));
+    EXPECT_FALSE(table.internString(text));
+    const std::uint16_t released[] = {5};
+    table.release(released);
+    EXPECT_TRUE(table.internString(text));
+}
+
 } // namespace
 } // namespace cobaltine
