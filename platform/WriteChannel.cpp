@@ -50,6 +50,7 @@ struct WriteChannel::Core : std::enable_shared_from_this<Core> {
     std::shared_ptr<const Descriptor> descriptor;
     std::deque<Block> blocks; ///< not reported yet; the first ones may be written
     bool isWriting = false;
+    bool isAwaited = false; ///< a job or the watcher will write on: one for all blocks, however many come
     std::optional<DescriptorWatcher> untilWritable;
 
     Core(Descriptor opened, std::shared_ptr<Queue> writer)
@@ -63,17 +64,10 @@ struct WriteChannel::Core : std::enable_shared_from_this<Core> {
         const bool isNext = !isStopped && !isWriting && (blocks.empty() || blocks.back().isDone);
         if (isNext && block.bytes.size() <= longestKey) block.writeTo(descriptor->get());
         blocks.push_back(std::move(block));
+        if (!std::exchange(isAwaited, true)) queue->async([core = shared_from_this()] { core->writeOn(); });
     }
 
     // Only jobs of the queue call what follows.
-
-    void writeNew() {
-        {
-            const std::lock_guard lock(mutex);
-            if (untilWritable) return;
-        }
-        writeOn();
-    }
 
     void writeOn() {
         std::unique_lock lock(mutex);
@@ -97,6 +91,7 @@ struct WriteChannel::Core : std::enable_shared_from_this<Core> {
             block.report({.written = block.written, .error = error});
             lock.lock();
         }
+        isAwaited = false;
     }
 
     void stop() {
@@ -112,13 +107,9 @@ WriteChannel::WriteChannel(Descriptor descriptor, std::shared_ptr<Queue> queue) 
 }
 
 void WriteChannel::write(std::span<const std::uint8_t> bytes, Report report) {
-    if (core_->waitingMemory > maximumWaiting) {
-        core_->queue->async([report = std::move(report)]() mutable { report({.error = ENOBUFS}); });
-        return;
-    }
+    if (core_->waitingMemory > maximumWaiting) return report({.error = ENOBUFS});
     core_->waitingMemory += Block::memoryFor(bytes.size());
     core_->add({.bytes = {bytes.begin(), bytes.end()}, .report = std::move(report)});
-    core_->queue->async([core = core_] { core->writeNew(); });
 }
 
 void WriteChannel::stop() {

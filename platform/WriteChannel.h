@@ -27,7 +27,8 @@ class WriteChannel {
     WriteChannel(const WriteChannel&) = delete;
     WriteChannel& operator=(const WriteChannel&) = delete;
 
-    /// Reports once, when the block is written or has failed. ENOBUFS refuses it at once when too much waits.
+    /// Reports once, when the block is written or has failed. When too much waits, it is refused with ENOBUFS
+    /// before this returns: reports on their way would pile up, too.
     void write(std::span<const std::uint8_t> bytes, Report report);
 
     /// Drops with ECANCELED what is not written yet and closes the descriptor.

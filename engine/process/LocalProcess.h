@@ -7,6 +7,7 @@
 #include "platform/ExitWatcher.h"
 #include "platform/WriteChannel.h"
 
+#include <atomic>
 #include <chrono>
 #include <expected>
 #include <functional>
@@ -71,7 +72,7 @@ class LocalProcess final : public std::enable_shared_from_this<LocalProcess>,
     void setKillEscalationDelay(Seconds delay);
 
     /// Input for the child, in the order of the calls. The completion comes on a queue of its own, or at once
-    /// when there is nothing to write or nobody to write to.
+    /// when there is nothing to write, nobody to write to or too much that waits.
     using Completion = std::move_only_function<void(std::expected<std::size_t, LocalProcessError>)>;
     void send(Bytes data, Completion completion);
     void send(Bytes data);
@@ -96,7 +97,7 @@ class LocalProcess final : public std::enable_shared_from_this<LocalProcess>,
             : channel(std::move(descriptor), std::move(queue)) {}
 
         platform::WriteChannel channel;
-        bool isFailing = false; ///< a failure was printed, and no write succeeded since; for the write queue
+        std::atomic<bool> hasFailed = false; ///< and that was printed: once, or a program could fill the log
     };
 
     struct Session {

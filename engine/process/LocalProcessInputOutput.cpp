@@ -49,7 +49,7 @@ void LocalProcess::send(Bytes data) {
     if (!input || data.empty()) return;
     write(input, data, [input](const std::expected<std::size_t, LocalProcessError>& result) {
         const bool isGivenUp = !result && result.error().code == ECANCELED; // nobody is left to read it
-        if (result || isGivenUp || std::exchange(input->isFailing, true)) return;
+        if (result || isGivenUp || input->hasFailed.exchange(true)) return;
         platform::printLine(
             platform::formatted("Error writing data to the child, errno=%d", result.error().code));
     });
@@ -62,9 +62,8 @@ std::shared_ptr<LocalProcess::Input> LocalProcess::currentInput() {
 
 void LocalProcess::write(const std::shared_ptr<Input>& input, Bytes data, Completion completion) {
     input->channel.write(
-        data, [input, completion = std::move(completion)](platform::WriteChannel::Result result) mutable {
+        data, [completion = std::move(completion)](platform::WriteChannel::Result result) mutable {
             if (result.error == 0) {
-                input->isFailing = false;
                 completion(result.written);
             } else {
                 completion(std::unexpected(

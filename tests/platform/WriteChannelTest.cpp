@@ -132,8 +132,8 @@ TEST_F(WriteChannelTest, refusesMillionsOfShortBlocksToo) {
     for (int i = 0; i < 300'000; ++i)
         channel.write(std::array<std::uint8_t, 1>{},
                       [&](auto result) { refused += result.error == ENOBUFS; });
-    queue->turn();
     EXPECT_GT(refused, 0);
+    EXPECT_EQ(queue->turn(), 1U) << "jobs would pile up, too";
     channel.stop();
     queue->turn();
 }
