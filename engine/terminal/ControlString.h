@@ -84,7 +84,7 @@ class OscString {
     Kind kind() const;
     std::size_t limit() const;
     bool isTooLong() const { return string_.length() > limit(); }
-    bool isSkipped() const { return kind() == Kind::ordinary && isTooLong(); }
+    bool isSkipped() const { return kind() == Kind::ordinary && string_.length() > maximumBytes_; }
     bool endsInsideCharacter() const;
     void append(Bytes bytes);
 

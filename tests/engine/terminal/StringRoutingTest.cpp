@@ -38,8 +38,9 @@ TEST(StringRouting, takesLongTextsOnlyWherePicturesAndClipboardsCome) {
         screen->oscHandlers[code] = [&](Bytes payload) { heard += payload.size(); };
     const std::string text(100'000, 'x');
     screen.feed("\033]2;" + text + "\a\033]5");
-    screen.feed("2;" + text + "\a");
+    screen.feed("2;" + text + "\a\033]2;" + text + "\x9Cgoes on");
     EXPECT_EQ(heard, text.size());
+    EXPECT_EQ(screen.text(), "goes on") << "the 8-bit end closes a long text, too";
 }
 
 TEST(StringRouting, handsDeviceControlStringsToTheHostFirst) {
