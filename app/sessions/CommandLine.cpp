@@ -287,11 +287,12 @@ Way wayOf(Words command) {
     return Way::here;
 }
 
-/// Such as "✗", "main*" and "[main]".
+/// Such as "✗", "main*", "[main]" and "git:(main)".
 bool endsInSign(std::string_view word) {
     char32_t last = 0;
     while (!word.empty()) last = platform::takeScalar(word);
-    return last < 0x80 ? last == '*' || last == ']' || last == '?' : !platform::isLetter(last);
+    return last < 0x80 ? std::string_view("*])?").contains(static_cast<char>(last))
+                       : !platform::isLetter(last);
 }
 
 Way wayOf(std::string_view line, LineStart start) {
@@ -335,6 +336,13 @@ bool startsShell(std::string_view line) {
 
 bool leadsElsewhere(std::string_view line, LineStart start) {
     return wayOf(line, start) == Way::elsewhere;
+}
+
+bool isMerePrompt(std::string_view text) {
+    if (!text.ends_with(' ')) return false;
+    const std::string_view end = platform::trimmed(text);
+    const std::string_view beforeLastWord = platform::trimmed(end.substr(0, end.rfind(' ') + 1));
+    return endsInSign(end) || endsInSign(beforeLastWord) || beforeLastWord.empty();
 }
 
 bool leadsOutOfSight(std::string_view line) {

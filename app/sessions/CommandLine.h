@@ -24,6 +24,10 @@ enum class LineStart {
 /// One of its commands may go on to another machine or into a container, whose shell then gets what is typed.
 bool leadsElsewhere(std::string_view line, LineStart start = LineStart::command);
 
+/// At most a folder stands behind its last sign, as in "➜  ssh " and "/etc/ssh ❯ ". Not so in "❯ ssh there ",
+/// where the shell has put a command there before the first key.
+bool isMerePrompt(std::string_view text);
+
 /// The same for a line that only the shell knows whole, which it takes out of its history: "!42", "!ss".
 bool leadsOutOfSight(std::string_view line);
 

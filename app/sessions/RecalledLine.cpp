@@ -1,5 +1,6 @@
 #include "app/sessions/RecalledLine.h"
 
+#include "app/sessions/CommandLine.h"
 #include "platform/Characters.h"
 #include "platform/Text.h"
 
@@ -75,6 +76,13 @@ std::string_view RecalledLine::withoutSign(std::string_view row) {
     const std::size_t end = row.find_first_not_of("abcdefghijklmnopqrstuvwxyz ");
     if (end != row.npos && row.substr(end).starts_with("> ")) return row.substr(end + 2);
     return row.substr(std::min(row.find_first_not_of(' '), row.size()));
+}
+
+SessionScreen RecalledLine::withoutPrompt(const SessionScreen& screen) const {
+    const auto known = std::ranges::find_if(prompts_, [&](const std::string& prompt) {
+        return isMerePrompt(prompt) && fits(screen.line, prompt);
+    });
+    return {.line = screen.line.substr(known == prompts_.end() ? 0 : known->size())};
 }
 
 std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) const {

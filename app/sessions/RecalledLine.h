@@ -30,6 +30,9 @@ class RecalledLine {
 
     /// What the row may have for a command, if it begins with a prompt.
     std::vector<std::string> behindPrompts(std::string_view row) const;
+    /// The line alone, without the prompt of its first key: a folder in that may be called "ssh". What the
+    /// prompt has grown by since then is still there.
+    SessionScreen withoutPrompt(const SessionScreen& screen) const;
     /// What the line at the cursor may be.
     std::vector<std::string> readings(const SessionScreen& screen) const;
     /// The same for the last command above the cursor, which was sent. Its output follows.

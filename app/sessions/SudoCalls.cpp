@@ -104,8 +104,12 @@ void SudoCalls::noteShown(const SentInput& input, const SessionScreen& screen) {
 
 /// Where the shell had a hand in the line, the command need not stand behind the prompt of its first key.
 bool SudoCalls::mayHoldWayOut(const SessionScreen& screen) const {
-    if (command_ == "" && hasFound_) // fish runs it with a second Return
-        return leadsElsewhere(screen.wholeCommand(), LineStart::grownPrompt);
+    if (command_ == "" && hasFound_) { // fish runs it with a second Return
+        const bool isEmpty =
+            isMerePrompt(screen.beforeCursor()) && isBlank(screen.behindCursor().substr(0, 1));
+        return !isEmpty &&
+               leadsElsewhere(recalled_.withoutPrompt(screen).wholeCommand(), LineStart::grownPrompt);
+    }
     if (command_) return false;
     const auto leads = [](std::string_view line) { return leadsElsewhere(line); };
     if (std::ranges::any_of(recalled_.onTopOfOutput(screen), leads)) return true;
@@ -114,7 +118,7 @@ bool SudoCalls::mayHoldWayOut(const SessionScreen& screen) const {
     SessionScreen row{.line = screen.line};
     if (row.line[row.prompt().size()] == ' ') row.line = std::string(row.wholeCommand());
     if (prompt_ || !row.prompt().empty()) return false;
-    if (leadsElsewhere(screen.line, LineStart::unknownPrompt)) return true;
+    if (leadsElsewhere(recalled_.withoutPrompt(screen).line, LineStart::unknownPrompt)) return true;
     // An arrow that came before bash's prompt stands in its line, which then shows "^[[Assh there".
     constexpr std::size_t longestWayOut = 100;
     for (std::size_t at = screen.line.find("^["); at < screen.line.size(); ++at)
@@ -149,8 +153,8 @@ ShellPrompt SudoCalls::promptAt(std::string_view row, std::string_view above) co
 /// All that the line at the cursor may be.
 std::vector<std::string> SudoCalls::readings(SessionScreen screen) const {
     std::vector<std::string> lines;
-    if (!command_)
-        lines.emplace_back(screen.wholeCommand()); // behind a new prompt, or in another window of tmux
+    if (!command_) // behind a new prompt, or in another window of tmux
+        lines.emplace_back(recalled_.withoutPrompt(screen).wholeCommand());
     else if (!command_->empty())
         screen.line.resize(screen.cursor); // behind it, the shell may propose more
     std::ranges::move(recalled_.readings(screen), std::back_inserter(lines));

@@ -437,7 +437,8 @@ TEST_F(SudoTest, isReadBehindTheKeysOfAPager) {
 TEST_F(SudoTest, isStillAnsweredAfterALineAboutSshBehindANewPrompt) {
     for (const auto& [prompt, shown] : {std::pair("me@here:~# ", "me@here:/etc# grep ssh log"),
                                         std::pair("me@here:~# ", "^[[A%     me@here:/etc# grep ssh log"),
-                                        std::pair("➜  ~ ", "➜  /etc systemctl restart ssh")}) {
+                                        std::pair("➜  ~ ", "➜  /etc systemctl restart ssh"),
+                                        std::pair("➜  ssh ", "➜  ssh sudo cat moduli")}) {
         prompts.start({}, {});
         typed("cd /etc", prompt);
         recalled(showing(shown), "");
@@ -467,6 +468,12 @@ TEST_F(SudoTest, seesAWayOutBehindAPromptThatHasChanged) {
         {"➜  proj ", "➜  proj git:(main) ✗ grep ssh log", true},
         {"~/proj ❯ ", "~/proj main ❯ ssh there"},
         {"~/proj ❯ ", "~/proj main ❯ systemctl restart ssh", true},
+        {"~/proj main ❯ ssh there", "~/proj main ❯ ssh there"}, // the shell had put it there before that key
+        {"~/proj main ❯ ssh there ", "~/proj main ❯ ssh there "},
+        {"➜  ssh ", "➜  ssh git:(main) ✗ ssh there"},
+        {"➜  ssh ", "➜  ssh sudo cat moduli", true}, // a folder
+        {"➜  ssh git:(main) ", "➜  ssh git:(main) sudo cat moduli", true},
+        {"/etc/ssh ❯ ", "/etc/ssh ❯ sudo cat moduli", true},
         {"(ins)➜  ~ ", "(cmd)➜  ~ ssh there"}, // the modes of vi's keys
         {"(ins)➜  ~ ", "(cmd)➜  ~ grep ssh log", true},
         {"{\"ok\":true}➜  ~ ", "{\"ok\"ssh there"}, // bash forgets that something stood before its prompt
@@ -481,13 +488,18 @@ TEST_F(SudoTest, seesAWayOutBehindAPromptThatHasChanged) {
         typed("sudo ls", "➜  ~ ");
         EXPECT_EQ(answers(), example.isAnsweredLater);
     }
-    prompts.start({}, {});
-    typed("true", "~ ❯ ");
-    recalled(showing("search: s", {"", "", "~/proj main ❯ ssh there"}), "~/proj ❯ ");
-    prompts.typed(showing("~/proj main ❯ ssh there"),
-                  {.beginsLine = true, .endsLine = true, .lines = {""}, .recalled = recalledLine});
-    typed("sudo ls", "~ ❯ ");
-    EXPECT_FALSE(answers()) << "fish runs it with the second Return";
+    for (const char* shown : {"~/ssh main ❯ ssh there", "~/ssh main ❯ "}) {
+        prompts.start({}, {});
+        typed("true", "~ ❯ ");
+        recalled(showing("search: s", {"", "", shown}), "~/ssh ❯ ");
+        SessionScreen screen = showing(shown);
+        screen.line += "      12:30"; // at the right edge
+        prompts.typed(screen,
+                      {.beginsLine = true, .endsLine = true, .lines = {""}, .recalled = recalledLine});
+        typed("sudo ls", "~ ❯ ");
+        EXPECT_EQ(answers(), !std::string_view(shown).ends_with("there"))
+            << "fish runs it with the second Return";
+    }
     prompts.start({}, {});
     typed("deploy", "~ ❯ ");
     sends(showing("Return tries • ssh there"), {.beginsLine = true, .endsLine = true, .lines = {""}});
