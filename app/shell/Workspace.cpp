@@ -62,7 +62,7 @@ Workspace::Workspace(const Tools& tools)
     tools.sessions.askToClose = [this](const TerminalSession& session) {
         panels_->open(std::make_unique<Question>(
             tr("Закрыть вкладку «%1»?").arg(QString::fromStdString(session.name())),
-            tr("В ней ещё работает программа. Она прервётся."), tr("Закрыть"),
+            tr("В ней ещё работает программа. Она может прерваться."), tr("Закрыть"),
             [this, id = session.id()] { services_.sessions.close(id); }, Question::Keyboard::onVerb));
     };
     subscriptions_ = {tools.ui.changed.subscribe([this] { followState(); }),
