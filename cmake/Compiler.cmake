@@ -16,6 +16,15 @@ if(CMAKE_BUILD_TYPE STREQUAL "Debug")
   add_compile_definitions(_GLIBCXX_ASSERTIONS) # the library checks how it is used
 endif()
 
+if(CMAKE_BUILD_TYPE STREQUAL "Release")
+  # What comes from a server comes from strangers. Distributions build their packages so, too.
+  add_compile_options(-U_FORTIFY_SOURCE -D_FORTIFY_SOURCE=3 -fstack-protector-strong -fstack-clash-protection)
+  if(CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|i.86")
+    add_compile_options(-fcf-protection)
+  endif()
+  add_link_options(-Wl,-z,relro,-z,now)
+endif()
+
 if(TIDEWELL_SANITIZE STREQUAL "address")
   # Coverage for the fuzz targets: they must see into the engine they are linked with.
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fsanitize=fuzzer-no-link)
