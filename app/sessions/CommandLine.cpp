@@ -287,12 +287,11 @@ Way wayOf(Words command) {
     return Way::here;
 }
 
-/// Such as "✗", "main*", "[main]" and "git:(main)".
+/// Such as "✗", "main*" and "[main]".
 bool endsInSign(std::string_view word) {
     char32_t last = 0;
     while (!word.empty()) last = platform::takeScalar(word);
-    return last < 0x80 ? std::string_view("*])?").contains(static_cast<char>(last))
-                       : !platform::isLetter(last);
+    return last < 0x80 ? last == '*' || last == ']' || last == '?' : !platform::isLetter(last);
 }
 
 Way wayOf(std::string_view line, LineStart start) {
@@ -340,9 +339,10 @@ bool leadsElsewhere(std::string_view line, LineStart start) {
 
 bool isMerePrompt(std::string_view text) {
     if (!text.ends_with(' ')) return false;
-    const std::string_view end = platform::trimmed(text);
-    const std::string_view beforeLastWord = platform::trimmed(end.substr(0, end.rfind(' ') + 1));
-    return endsInSign(end) || endsInSign(beforeLastWord) || beforeLastWord.empty();
+    std::vector<std::string_view> words = platform::pieces(text, ' ');
+    if (words.empty() || endsInSign(words.back())) return !words.empty();
+    if (words.back().ends_with(')')) words.pop_back(); // as in "git:(main)"
+    return words.size() == 2 && endsInSign(words.front()) && !words.front().ends_with(']'); // not "[~] ssh "
 }
 
 bool leadsOutOfSight(std::string_view line) {

@@ -24,8 +24,9 @@ enum class LineStart {
 /// One of its commands may go on to another machine or into a container, whose shell then gets what is typed.
 bool leadsElsewhere(std::string_view line, LineStart start = LineStart::command);
 
-/// At most a folder stands behind its last sign, as in "➜  ssh " and "/etc/ssh ❯ ". Not so in "❯ ssh there ",
-/// where the shell has put a command there before the first key.
+/// It ends in a sign, as in "/etc/ssh ❯ ", or is a sign and a folder, as in "➜  ssh ", perhaps with its
+/// branch. So is neither "❯ ssh there ", which the shell has put there before the first key, nor "~ ❯ ssh ",
+/// which the user may take back.
 bool isMerePrompt(std::string_view text);
 
 /// The same for a line that only the shell knows whole, which it takes out of its history: "!42", "!ss".

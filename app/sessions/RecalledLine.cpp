@@ -38,8 +38,14 @@ void RecalledLine::begins(const SessionScreen& screen) {
     const std::string_view before = screen.beforeCursor();
     // Right behind another Return, nothing may stand there yet; in an editor, the number of its line.
     if (before.find_first_not_of(" 0123456789") == before.npos) return;
-    std::erase(prompts_, before);
-    prompts_.emplace_back(before);
+    // Lines that were typed ahead must not take the place of the prompt before them.
+    if (const std::string known(promptOf(before)); !known.empty()) remember(known);
+    remember(before);
+}
+
+void RecalledLine::remember(std::string_view prompt) {
+    std::erase(prompts_, prompt);
+    prompts_.emplace_back(prompt);
     if (prompts_.size() > mostPrompts) prompts_.erase(prompts_.begin());
 }
 
@@ -79,10 +85,8 @@ std::string_view RecalledLine::withoutSign(std::string_view row) {
 }
 
 SessionScreen RecalledLine::withoutPrompt(const SessionScreen& screen) const {
-    const auto known = std::ranges::find_if(prompts_, [&](const std::string& prompt) {
-        return isMerePrompt(prompt) && fits(screen.line, prompt);
-    });
-    return {.line = screen.line.substr(known == prompts_.end() ? 0 : known->size())};
+    const std::string_view prompt = promptOf(screen.line);
+    return {.line = screen.line.substr(isMerePrompt(prompt) ? prompt.size() : 0)};
 }
 
 std::vector<std::string> RecalledLine::readings(const SessionScreen& screen) const {

@@ -44,6 +44,7 @@ class RecalledLine {
     static std::optional<std::string> completed(std::string_view line, const SessionScreen& screen);
 
   private:
+    void remember(std::string_view prompt);
     std::string_view promptOf(std::string_view line) const;
     std::vector<std::string> behindLastPrompt(std::span<const std::string_view> rows) const;
 

@@ -310,6 +310,16 @@ TEST_F(InputFilterTest, forgetsTheKeysThatAFullScreenProgramTook) {
     EXPECT_EQ(hints().suggestion, "docker ps");
 }
 
+TEST_F(InputFilterTest, knowsThePromptBehindLinesTypedAhead) {
+    // Of each, the screen still shows the one before.
+    for (const char* row : {"me$ ", "me$ tail", "me$ curl", "me$ type"}) {
+        shows(row);
+        press("x");
+        press("\r");
+    }
+    EXPECT_TRUE(filter.recalledLine().beginsWithPrompt("me$ ssh there"));
+}
+
 TEST_F(InputFilterTest, tellsWhichLinesWereSent) {
     using Lines = std::vector<std::optional<std::string>>;
     struct Case {

@@ -470,6 +470,7 @@ TEST_F(SudoTest, seesAWayOutBehindAPromptThatHasChanged) {
         {"~/proj ❯ ", "~/proj main ❯ systemctl restart ssh", true},
         {"~/proj main ❯ ssh there", "~/proj main ❯ ssh there"}, // the shell had put it there before that key
         {"~/proj main ❯ ssh there ", "~/proj main ❯ ssh there "},
+        {"~/proj ❯ ssh ", "~/proj ❯ ssh there"}, // another line, of which the screen still showed the begin
         {"➜  ssh ", "➜  ssh git:(main) ✗ ssh there"},
         {"➜  ssh ", "➜  ssh sudo cat moduli", true}, // a folder
         {"➜  ssh git:(main) ", "➜  ssh git:(main) sudo cat moduli", true},

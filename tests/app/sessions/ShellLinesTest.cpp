@@ -33,6 +33,7 @@ constexpr Prompt prompts[] = {
      "echo (string pad -w $COLUMNS (date +%T)); echo -n '❯ '"},
     {"time", R"(PS1='[\t] web ~ ❯ ')", "PROMPT='[%*] web ~ ❯ '", "echo -n (date +'[%T] web ~ ❯ ')"},
     {"folder", R"(PS1='➜  \W ')", "PROMPT='➜  %1~ '", "echo -n '➜  '(basename (prompt_pwd))' '"},
+    {"ssh folder", "PS1='/etc/ssh ❯ '", "PROMPT='/etc/ssh ❯ '", "echo -n '/etc/ssh ❯ '"},
     {"number", R"(PROMPT_COMMAND='PS1="$((++n)) λ "')", R"(precmd() { PROMPT="$((++n)) λ " })",
      "set -g n (math $n + 1); echo -n \"$n λ \""},
 };
@@ -95,6 +96,7 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
     const std::string lateBranch =
         "precmd() { PROMPT='➜  proj ' }; zle -N zle-history-line-set\n"
         "zle-history-line-set() { PROMPT='➜  proj git:(main) ✗ '; zle reset-prompt }";
+    const std::string folderPrompt = isZsh ? "PROMPT='%1~ ❯ '" : "PS1='\\W ❯ '";
     const std::string editor = "export TEXT='" + command + "' EDITOR=editor VISUAL=editor\n" +
                                (isZsh ? "autoload -U edit-command-line; zle -N edit-command-line\n"
                                         "bindkey '^X^E' edit-command-line"
@@ -192,6 +194,11 @@ std::vector<Way> waysTo(const std::string& command, std::string_view shell) {
         {"by another name", "bash zsh fish", {{"go", "go"}}, {}, byItsPrompt},
         {"by vi's keys", "zsh", {{"\x1b", "❮"}, {"k", "true"}, {"k", command}}, viKeys},
         {"while the prompt grows", "zsh", {{up, "✗ true"}, {up, "✗ " + command}}, lateBranch, byItsLine},
+        {"up, while what was taken back still shows",
+         "bash zsh",
+         {{"cd bin\rssh ", "ssh"}, {"\x15"}, {up}, {up, "true"}, {up, command}},
+         folderPrompt,
+         byItsLine},
         {"up behind output without a line break",
          "bash",
          {{"printf '{\"ok\":true}'", "'"}, {"\r"}, {up, "'"}, {up, "true"}, {up, command}},
